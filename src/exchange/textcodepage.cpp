@@ -53,6 +53,19 @@ QString textInCodePage(QByteArrayView bytes, const QByteArray &codePage)
     return isUtf8(bytes) ? QString::fromUtf8(bytes) : fromWindows1252(bytes);
 }
 
+std::optional<QByteArray> inCodePage(QStringView text, const QByteArray &codePage)
+{
+    const iconv_t converter = iconv_open(iconvName(codePage).constData(), "UTF-8");
+    if (converter == iconv_t(-1))
+        return std::nullopt;
+    QByteArray source = text.toUtf8(), bytes(2 * text.size(), Qt::Uninitialized);
+    char *in = source.data(), *out = bytes.data();
+    auto inLeft = std::size_t(source.size()), outLeft = std::size_t(bytes.size());
+    const bool isWhole = iconv(converter, &in, &inLeft, &out, &outLeft) != std::size_t(-1);
+    iconv_close(converter);
+    return isWhole ? std::optional(bytes.first(out - bytes.data())) : std::nullopt;
+}
+
 bool fitsWindows1252(QChar letter)
 {
     return letter.unicode() < 0x7F ? letter >= u' ' : letter.isPrint() && toWindows1252({&letter, 1});

@@ -11,6 +11,61 @@
 #include "project/projectdesign.h"
 #include "text_exchange.h"
 
+/// Encodes texts in the first code page that has all letters of the drawing. If there is none, uses Windows-1252 and
+/// writes the letters that it lacks as \U+03A9, which not every program reads in the name of a layer.
+class DxfTexts {
+public:
+    /// `letters` are those of the drawing beyond ASCII.
+    explicit DxfTexts(const QSet<QChar> &letters)
+    {
+        const QString all(letters.values().constData(), letters.size());
+        for (const char *codePage :
+            {"1252", "1250", "1251", "1253", "1254", "1257", "1255", "1256", "1258", "874", "936", "949"})
+            if (inCodePage(all, codePage)) {
+                m_codePage = codePage;
+                break;
+            }
+        for (const QChar letter : letters)
+            if (const auto bytes = inCodePage({&letter, 1}, m_codePage))
+                m_bytes.insert(letter, *bytes);
+    }
+
+    const QByteArray &codePage() const { return m_codePage; }
+
+    /// Returns the text as a value line. A caret is written as a caret and a blank, because a caret alone begins a
+    /// control code.
+    QByteArray text(const QString &text) const
+    {
+        QByteArray line;
+        line.reserve(text.size());
+        for (const QChar letter : text) {
+            if (letter == u'^')
+                line += "^ ";
+            else if (letter.unicode() < 0x80)
+                line += letter < u' ' ? ' ' : letter.toLatin1();
+            else if (const auto bytes = m_bytes.constFind(letter); bytes != m_bytes.cend())
+                line += *bytes;
+            else
+                line += QString::asprintf("\\U+%04X", letter.unicode()).toLatin1();
+        }
+        return line;
+    }
+
+    /// Returns the name of a layer without the characters for which CAD programs refuse the whole file. If `name` is
+    /// empty, returns `otherwise`.
+    QByteArray layer(const QString &name, const QString &otherwise = NDCDxf::layerWithoutCode.toString()) const
+    {
+        QString layer = name.trimmed();
+        const auto isForbidden = [](QChar letter) { return QStringView(u"<>/\\\":;?*|=,`").contains(letter); };
+        std::replace_if(layer.begin(), layer.end(), isForbidden, u'_');
+        return text(layer.isEmpty() ? otherwise : layer);
+    }
+
+private:
+    QByteArray m_codePage = "1252";
+    QHash<QChar, QByteArray> m_bytes;
+};
+
 namespace {
 
 using Fixed = ExportFile::Fixed;
@@ -19,33 +74,6 @@ constexpr int decimals = 6, labelDecimals = 3;
 constexpr double labelIndent = 0.25, labelSpacing = 1.25; // as multiples of the text height
 constexpr double widestArcStep = 1; // degrees
 const QString defaultLayer = NDCDxf::layerWithoutCode.toString();
-
-/// Returns the text as a value line. Letters that Windows-1252 lacks are written as \U+03A9. A caret is written as a
-/// caret and a blank, because a caret alone begins a control code.
-QByteArray dxfText(const QString &text)
-{
-    QString escaped;
-    escaped.reserve(text.size());
-    for (const QChar letter : text) {
-        if (letter == u'^')
-            escaped += QLatin1String("^ ");
-        else if (letter < u' ' || fitsWindows1252(letter))
-            escaped += letter;
-        else
-            escaped += QString::asprintf("\\U+%04X", letter.unicode());
-    }
-    return windows1252Line(escaped);
-}
-
-/// Returns the name of a layer without the characters for which CAD programs refuse the whole file. If `name` is empty,
-/// returns `otherwise`.
-QByteArray dxfLayer(const QString &name, const QString &otherwise = defaultLayer)
-{
-    QString layer = name.trimmed();
-    const auto isForbidden = [](QChar letter) { return QStringView(u"<>/\\\":;?*|=,`").contains(letter); };
-    std::replace_if(layer.begin(), layer.end(), isForbidden, u'_');
-    return dxfText(layer.isEmpty() ? otherwise : layer);
-}
 
 QByteArray heightText(const NDCDxf::Options &options)
 {
@@ -57,9 +85,9 @@ struct Look {
     QByteArray layer, colour;
 };
 
-Look lookOf(const QString &layer, int colour)
+Look lookOf(const QByteArray &layer, int colour)
 {
-    return {" 8\n" + dxfLayer(layer) + '\n', " 62\n" + QByteArray::number(colour) + '\n'};
+    return {" 8\n" + layer + '\n', " 62\n" + QByteArray::number(colour) + '\n'};
 }
 
 void writePlace(ExportFile &file, const PntXYZ &place)
@@ -80,7 +108,12 @@ void WriteVertex(ExportFile &file, const PntXYZ &place, const Look &look, const 
 /// Writes the labels of a point, one below the other to its right.
 class Labels {
 public:
-    explicit Labels(const NDCDxf::Options &options) : m_options(options), m_height(heightText(options)) { }
+    Labels(const NDCDxf::Options &options, const DxfTexts &texts)
+        : m_options(options),
+          m_texts(texts),
+          m_height(heightText(options))
+    {
+    }
 
     std::vector<QByteArray> layers() const
     {
@@ -103,22 +136,23 @@ public:
             place.y -= labelSpacing * m_options.textHeight;
         };
         if (m_options.ids)
-            line(dxfText(point.getName()), m_idLayer);
+            line(m_texts.text(point.getName()), m_idLayer);
         if (m_options.descriptions && !code.isEmpty())
-            line(dxfText(code), m_codeLayer);
+            line(m_texts.text(code), m_codeLayer);
         if (m_options.elevations && isDefined(place.z))
             line(Fixed{place.z, labelDecimals}, m_elevationLayer);
         if (m_options.notes && point.hasValue_Note())
-            line(dxfText(point.getNote()), m_noteLayer);
+            line(m_texts.text(point.getNote()), m_noteLayer);
     }
 
 private:
     const NDCDxf::Options &m_options;
+    const DxfTexts &m_texts;
     QByteArray m_height;
-    QByteArray m_idLayer = dxfLayer(m_options.idLayer, NDCDxf::Options().idLayer);
-    QByteArray m_codeLayer = dxfLayer(m_options.descriptionLayer, NDCDxf::Options().descriptionLayer);
-    QByteArray m_elevationLayer = dxfLayer(m_options.elevationLayer, NDCDxf::Options().elevationLayer);
-    QByteArray m_noteLayer = dxfLayer(m_options.noteLayer, NDCDxf::Options().noteLayer);
+    QByteArray m_idLayer = m_texts.layer(m_options.idLayer, NDCDxf::Options().idLayer);
+    QByteArray m_codeLayer = m_texts.layer(m_options.descriptionLayer, NDCDxf::Options().descriptionLayer);
+    QByteArray m_elevationLayer = m_texts.layer(m_options.elevationLayer, NDCDxf::Options().elevationLayer);
+    QByteArray m_noteLayer = m_texts.layer(m_options.noteLayer, NDCDxf::Options().noteLayer);
 };
 
 } // namespace
@@ -149,20 +183,43 @@ int NDCDxf::LineColourOfCode(const QString &code) const
     return feature ? feature->lineColour : 0;
 }
 
+/// Returns the letters beyond ASCII that the drawing may have.
+QSet<QChar> NDCDxf::lettersOf(const Options &options) const
+{
+    QSet<QChar> letters;
+    const auto add = [&letters](const QString &text) {
+        for (const QChar letter : text)
+            if (letter.unicode() >= 0x80)
+                letters.insert(letter);
+    };
+    for (const QString &layer : {options.idLayer, options.descriptionLayer, options.elevationLayer, options.noteLayer})
+        add(layer);
+    for (const auto &code : m_coding.codes().automap())
+        add(code->feature().lineLayer);
+    for (const auto &figure : m_coding.figures().figures())
+        add(figure->code);
+    for (const CgPoint *point : m_project.points().collection()->points())
+        for (const QString &text : {point->getName(), exportedCode(*point), point->getNote()})
+            add(text);
+    return letters;
+}
+
 ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, const ExchangeProgress &progress)
 {
     Options options = chosen;
     if (!(options.textHeight > 0))
         options.textHeight = Options().textHeight;
     m_points = m_lines = m_contours = 0;
+    const DxfTexts texts(lettersOf(options));
     ExportFile file(path, m_project.points().GetCount() + m_coding.figures().GetFigureCount(), progress);
-    file << " 0\nSECTION\n 2\nHEADER\n 9\n$DWGCODEPAGE\n 3\nANSI_1252\n 9\n$PDMODE\n 70\n    3\n 9\n$PDSIZE\n 40\n"
+    file << " 0\nSECTION\n 2\nHEADER\n 9\n$DWGCODEPAGE\n 3\nANSI_" << texts.codePage()
+         << "\n 9\n$PDMODE\n 70\n    3\n 9\n$PDSIZE\n 40\n"
          << heightText(options) << "\n 0\nENDSEC\n";
-    writeTables(file, options);
+    writeTables(file, options, texts);
     file << " 0\nSECTION\n 2\nENTITIES\n";
     if (options.points)
-        writePoints(file, options);
-    const int flatFigures = options.lines ? writeFigures(file) : 0;
+        writePoints(file, options, texts);
+    const int flatFigures = options.lines ? writeFigures(file, texts) : 0;
     const QStringList surfaces = options.contours ? writeContours(file) : QStringList();
     file << " 0\nENDSEC\n 0\nEOF";
     ExchangeOutcome outcome = file.finish();
@@ -181,15 +238,15 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     return outcome;
 }
 
-void NDCDxf::writeTables(ExportFile &file, const Options &options) const
+void NDCDxf::writeTables(ExportFile &file, const Options &options, const DxfTexts &texts) const
 {
-    std::vector<QByteArray> layers = Labels(options).layers();
-    layers.insert(layers.begin(), dxfLayer(defaultLayer));
+    std::vector<QByteArray> layers = Labels(options, texts).layers();
+    layers.insert(layers.begin(), texts.layer(defaultLayer));
     // In the oldest version of the format, names in the table of layers have no blanks or dots. Entities may name
     // layers that are not in the table.
     for (const auto &code : m_coding.codes().automap())
         if (const QString &name = code->feature().lineLayer; !name.contains(u' ') && !name.contains(u'.'))
-            layers.push_back(dxfLayer(name));
+            layers.push_back(texts.layer(name));
     if (options.contours)
         layers.emplace_back("CONTOUR");
     file << " 0\nSECTION\n 2\nTABLES\n 0\nTABLE\n 2\nLAYER\n";
@@ -202,9 +259,9 @@ void NDCDxf::writeTables(ExportFile &file, const Options &options) const
     file << " 0\nENDTAB\n 0\nENDSEC\n";
 }
 
-void NDCDxf::writePoints(ExportFile &file, const Options &options)
+void NDCDxf::writePoints(ExportFile &file, const Options &options, const DxfTexts &texts)
 {
-    const Labels labels(options);
+    const Labels labels(options, texts);
     QHash<QString, Look> looks;
     CgPointsQM &points = *m_project.points().collection();
     for (const int record : exportedRecords(points)) {
@@ -215,7 +272,7 @@ void NDCDxf::writePoints(ExportFile &file, const Options &options)
         const QString code = exportedCode(*point);
         Look &look = looks[code];
         if (look.layer.isEmpty())
-            look = lookOf(layerFor(code), PointColourOfCode(code));
+            look = lookOf(texts.layer(layerFor(code)), PointColourOfCode(code));
         file << " 0\nPOINT\n" << look.layer;
         writePlace(file, place);
         file << look.colour;
@@ -226,7 +283,7 @@ void NDCDxf::writePoints(ExportFile &file, const Options &options)
     }
 }
 
-int NDCDxf::writeFigures(ExportFile &file)
+int NDCDxf::writeFigures(ExportFile &file, const DxfTexts &texts)
 {
     const auto &figures = m_coding.figures().figures();
     int withoutElevation = 0;
@@ -235,7 +292,7 @@ int NDCDxf::writeFigures(ExportFile &file)
         const auto line = flattened(figure, widestArcStep, m_project.programSettings().display.viewResolution);
         if (line.size() < 2)
             continue;
-        const Look look = lookOf(layerFor(figure.code), LineColourOfCode(figure.code));
+        const Look look = lookOf(texts.layer(layerFor(figure.code)), LineColourOfCode(figure.code));
         file << " 0\nPOLYLINE\n" << look.layer << " 10\n0.0\n 20\n0.0\n 30\n0.0\n" << look.colour << " 66\n1\n 70\n8\n";
         for (const PntXYZ &vertex : line)
             WriteVertex(file, vertex, look, "32");

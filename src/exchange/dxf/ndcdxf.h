@@ -4,6 +4,7 @@
 #include "project/settings/programsettings.h"
 
 class CQuillmarkDoc;
+class DxfTexts;
 class ExportFile;
 class ProjectCoding;
 
@@ -24,10 +25,11 @@ public:
     int LineColourOfCode(const QString &code) const;
 
 private:
-    void writeTables(ExportFile &file, const Options &options) const;
-    void writePoints(ExportFile &file, const Options &options);
+    QSet<QChar> lettersOf(const Options &options) const;
+    void writeTables(ExportFile &file, const Options &options, const DxfTexts &texts) const;
+    void writePoints(ExportFile &file, const Options &options, const DxfTexts &texts);
     /// Returns the number of figures that have vertices without elevation.
-    int writeFigures(ExportFile &file);
+    int writeFigures(ExportFile &file, const DxfTexts &texts);
     /// Returns the names of the surfaces that have these contours.
     QStringList writeContours(ExportFile &file);
     QString layerFor(const QString &code) const;

@@ -14,7 +14,9 @@
 #include <gmock/gmock.h>
 #include <shapefil.h>
 
+using testing::AllOf;
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -98,6 +100,20 @@ TEST_F(Exports, DxfHasArcsSplinesAndContoursWhole)
     EXPECT_EQ(drawing.shapes[1].pointCount, 10u);
     EXPECT_EQ(drawing.points[92], (scene::Point{0, 0, 1}));
     EXPECT_EQ(drawing.points.back(), (scene::Point{3, 4, 12.5}));
+}
+
+// Not every program reads \U+0142 in the name of a layer.
+TEST_F(Exports, DxfHasTheCodePageOfItsLetters)
+{
+    for (const auto &[code, codePage] : {std::pair("słup", "ANSI_1250"), {"дуб", "ANSI_1251"}, {"道路", "ANSI_936"}}) {
+        store(namedPoint(code, 1, 2, 3, code));
+        ASSERT_TRUE(dxf.ExportDxf(file("job.dxf"), {.ids = true}).isDone());
+        EXPECT_THAT(read("job.dxf").toStdString(), AllOf(HasSubstr(codePage), Not(HasSubstr("\\U+"))));
+        const DxfDrawing drawing = readDxf("job.dxf");
+        EXPECT_EQ(drawing.layers[drawing.shapes.at(0).layer].name, code);
+        EXPECT_EQ(drawing.texts.at(0), code);
+        ASSERT_TRUE(project.points().DeletePoint(code, false));
+    }
 }
 
 // The curve's direction at a vertex depends on both neighbours, even if the figure begins and ends there.
