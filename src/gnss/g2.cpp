@@ -476,7 +476,9 @@ EpochConditions G2::Conditions() const
     conditions.isReference = profile.GNSSMode == InstrumentKind::GnssReference;
     if (Config.Model.LinkModes & 32)
         conditions.serviceStations.assign(profile.OmniStar.Omnistar.begin(), profile.OmniStar.Omnistar.end());
-    conditions.logFile = DriverState().CurrentLogFile;
+    const G2DriverState driver = DriverState();
+    conditions.isLogging = driver.LoggingState == 2;
+    conditions.logFile = driver.CurrentLogFile;
     conditions.nowMs = m_clock.elapsed();
     return conditions;
 }

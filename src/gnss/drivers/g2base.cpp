@@ -287,6 +287,10 @@ void G2Base::ProcessMessages(int timeoutMs)
     processMessagesOnce(timeoutMs);
     if (m_needsPreparation && !m_state.Given) // a base that was started may still be working
         Prepare();
+    if (std::exchange(m_mayHaveLostLog, false)) {
+        m_state.LoggingState = 0;
+        IsLoggingActive();
+    }
     DoDeferredWork();
 }
 
@@ -325,6 +329,7 @@ void G2Base::handle(const PortMessage &message)
     if (!m_state.Responding) {
         m_state.Responding = true;
         m_needsPreparation |= !m_pollCommands.empty(); // one that sends without being polled was not switched off
+        m_mayHaveLostLog |= m_state.LoggingState == 2;
         if (m_state.Given)
             m_state.Given->IsUncertain |= m_needsPreparation;
         PublishState();
@@ -446,7 +451,7 @@ G2Verdict G2Base::StartRawLogging(const QString &name, int rate, int option)
 {
     m_state.CurrentLogFile = name; // replaced if the receiver chooses the name itself
     const G2Verdict verdict = StartLogging(name, rate, option);
-    m_state.LoggingState = isAccepted(verdict) ? 2 : 1;
+    m_state.LoggingState = isAccepted(verdict) ? 2 : isUndecided(verdict) ? 0 : 1;
     m_state.CurrentLogFile = isAccepted(verdict) ? m_state.CurrentLogFile : QString();
     if (isAccepted(verdict))
         Note(QStringLiteral("GNSS Raw Data Logging Started: File=%1,Rate=%2mSec")
@@ -459,25 +464,33 @@ G2Verdict G2Base::StartRawLogging(const QString &name, int rate, int option)
 G2Verdict G2Base::StopRawLogging(const QString &name)
 {
     const G2Verdict verdict = StopLogging();
+    if (isUndecided(verdict))
+        m_state.LoggingState = 0;
     if (!isAccepted(verdict))
         return verdict;
     Note(QStringLiteral("GNSS Raw Data Logging Stopped: File=%1").arg(name));
-    m_state.LoggingState = 1;
-    m_state.CurrentLogFile.clear();
-    PublishState();
+    SetCurrentLogFile({});
     return verdict;
 }
 
 bool G2Base::IsLoggingActive()
 {
-    if (m_state.LoggingState == 0) {
-        QString name;
-        const bool isLogging = isAccepted(GetCurrentLogFile(name)) && !name.isEmpty();
-        m_state.CurrentLogFile = isLogging ? name : QString();
-        m_state.LoggingState = isLogging ? 2 : 1;
-        PublishState();
-    }
+    if (m_state.LoggingState != 0)
+        return m_state.LoggingState == 2;
+    const structRawLoggingG2 &kept = Profile().RawLogging;
+    QString name = kept.RawLoggingActive ? kept.RawLoggingFilename : QString();
+    // Without LogCurrentFile, only the profile tells whether the receiver is logging.
+    const G2Verdict verdict = m_setup.Model.LogCurrentFile ? GetCurrentLogFile(name) : G2Verdict::Accepted;
+    if (!isUndecided(verdict))
+        SetCurrentLogFile(isAccepted(verdict) ? name : QString());
     return m_state.LoggingState == 2;
+}
+
+void G2Base::SetCurrentLogFile(const QString &name)
+{
+    m_state.CurrentLogFile = name;
+    m_state.LoggingState = name.isEmpty() ? 1 : 2;
+    PublishState();
 }
 
 QString G2Base::GetCurrentLogFileName()

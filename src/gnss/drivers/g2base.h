@@ -218,6 +218,7 @@ public:
     G2Verdict StartRawLogging(const QString &name, int rate, int option);
     G2Verdict StopRawLogging(const QString &name);
     bool IsLoggingActive();
+    void SetCurrentLogFile(const QString &name); // as reported by the receiver; empty if it is not logging
     QString GetCurrentLogFileName();
     static int LogRateToMilliseconds(int rate); // 0 if there is no such rate
 
@@ -327,6 +328,7 @@ private:
     bool m_hasOldPosition = false; // the next position may still be the one that a base was given
     bool m_isConnected = false;
     bool m_needsPreparation = false; // it was silent, so it may have been switched off and must be set up again
+    bool m_mayHaveLostLog = false; // it was silent while it logged raw data
     Reply m_reply = Reply::None; // to LastCommand
     bool m_isSending = false;
     std::vector<QByteArray> m_pollCommands;

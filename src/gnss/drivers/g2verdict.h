@@ -13,6 +13,8 @@ enum class G2Verdict {
 inline G2Verdict both(G2Verdict first, G2Verdict second) { return first == G2Verdict::Accepted ? second : first; }
 inline G2Verdict verdictOf(bool succeeded) { return succeeded ? G2Verdict::Accepted : G2Verdict::Refused; }
 inline bool isAccepted(G2Verdict verdict) { return verdict == G2Verdict::Accepted; }
+/// Returns whether the receiver may or may not have carried out the request.
+inline bool isUndecided(G2Verdict verdict) { return verdict == G2Verdict::NoAnswer || verdict == G2Verdict::Cancelled; }
 
 /// What a message means for the command that awaits its answer. With None, it continues to wait.
 enum class Reply { None, Accepted, Refused };

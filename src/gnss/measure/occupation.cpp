@@ -301,7 +301,12 @@ int GnssOccupation::minutesToLog() const
 void GnssOccupation::updateLogging(const G2Data &data, const EpochConditions &conditions, const ToGrid &toGrid)
 {
     G2DataStatistics &s = m_statistics;
-    s.AverageState = isLoggingWanted(conditions);
+    const bool isWanted = isLoggingWanted(conditions);
+    s.AverageState = isWanted && conditions.isLogging;
+    if (isWanted && !conditions.isLogging) {
+        s.Message2 = CLoadStr(text::ReceiverNotLogging);
+        m_isLoggingTimed = false; // data from before the gap do not count
+    }
     if (!s.AverageState)
         return;
     const auto average = AverageEpochs(data, m_loggingEpochs);

@@ -27,6 +27,7 @@ struct EpochConditions {
     bool isReference = false; // the receiver itself is a base
     std::vector<int> serviceStations; // reference stations of a correction service that must take part; 0 is ignored
     bool isStartedByHand = false; // the surveyor has started the timing of raw data
+    bool isLogging = false; // the receiver logs raw data
     QString logFile; // name of the raw data file in the receiver
     qint64 nowMs = 0; // by any monotonic clock
 };

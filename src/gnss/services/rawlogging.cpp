@@ -58,6 +58,8 @@ G2Task RawLogging::readState(bool isAfterAction)
             found->autoStart = isOn;
         if (model.LogCurrentFile && (!isAfterAction || driver.Pause(settlingMs)))
             found->isAnswered = isAccepted(driver.GetCurrentLogFile(found->name));
+        if (found->isAnswered)
+            driver.SetCurrentLogFile(found->name);
         return G2Verdict::Accepted;
     });
 }

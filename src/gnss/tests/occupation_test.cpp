@@ -152,6 +152,14 @@ TEST(Occupation, TimesTheReceiversRawData)
     data.Satellites.SatellitesUsed = 6;
     data.Position.Vector = {300, -40, 5};
     const G2DataStatistics &s = occupation.Statistics();
+    for (const bool isLogging : {false, true, false}) { // only the time after the last gap counts
+        conditions.isLogging = isLogging;
+        EXPECT_FALSE(occupation.UpdateOccupation(data, conditions, flatGrid));
+        conditions.nowMs += 1300000;
+        EXPECT_EQ(s.AverageState, isLogging);
+    }
+    EXPECT_EQ(s.Message2, CLoadStr(text::ReceiverNotLogging));
+    conditions.isLogging = true;
     EXPECT_FALSE(occupation.UpdateOccupation(data, conditions, flatGrid));
     EXPECT_EQ(s.Message2, "20 min Remain");
     conditions.nowMs += 1200000 - 30000;
@@ -193,7 +201,7 @@ TEST(Occupation, ItsQualityIsThePoorestOfWhatWasAveraged)
         tolerance.PPTime6SV = row.loggingMinutes;
         GnssOccupation occupation;
         occupation.SetAveragingParameters(tolerance);
-        EpochConditions conditions{.nowMs = 1000};
+        EpochConditions conditions{.isLogging = true, .nowMs = 1000};
         EXPECT_FALSE(occupation.UpdateOccupation(poor, conditions, flatGrid));
         occupation.UpdateOccupation(epoch(), conditions, flatGrid);
         conditions.nowMs += 1000;

@@ -89,6 +89,24 @@ public:
     }
 };
 
+/// Logs raw data in a receiver that answers as `answer` says.
+class LoggingDriver : public HastyDriver {
+public:
+    using HastyDriver::HastyDriver;
+    G2Verdict StartLogging(const QString &name, int, int) override
+    {
+        log = name;
+        return answer;
+    }
+    G2Verdict GetCurrentLogFile(QString &name) override
+    {
+        name = log;
+        return answer;
+    }
+    QString log;
+    G2Verdict answer = G2Verdict::Accepted;
+};
+
 /// Sets a flag when it starts to look for a receiver.
 class SearchingDriver : public G2NMEA {
 public:
@@ -274,6 +292,39 @@ TEST(Receiver, PositionsWaitUntilOneThatWasSwitchedOffIsPreparedAgain)
             EXPECT_EQ(data.Hardware.IdentTexts[0], "prepared");
         }
     }
+}
+
+TEST(Receiver, IsAskedAgainForALogThatMayHaveStartedOrEnded)
+{
+    NmeaPort sim(SimulatedPort::Pty);
+    G2Setup setup = setupFor(sim.port.name());
+    setup.Model.LogCurrentFile = 1;
+    Session session(std::make_unique<LoggingDriver>(setup));
+    ASSERT_EQ(session.run(connectReceiver).Verdict, G2Verdict::Accepted);
+    const auto with = [&](const std::function<void(LoggingDriver &)> &action) {
+        session.run([action](G2Base &driver) {
+            action(static_cast<LoggingDriver &>(driver));
+            return G2Verdict::Accepted;
+        });
+    };
+    const auto isLogging = [&] {
+        with([](LoggingDriver &driver) { driver.IsLoggingActive(); });
+        return session.receiver.State().LoggingState == 2;
+    };
+    with([](LoggingDriver &driver) {
+        driver.answer = G2Verdict::NoAnswer; // the receiver has started the log all the same
+        driver.StartRawLogging("day1", 16, 1);
+    });
+    EXPECT_FALSE(isLogging());
+    with([](LoggingDriver &driver) { driver.answer = G2Verdict::Accepted; });
+    EXPECT_TRUE(isLogging());
+    EXPECT_EQ(session.receiver.State().CurrentLogFile, "day1");
+
+    with([](LoggingDriver &driver) { driver.log.clear(); });
+    sim.port.setSilent(true); // its battery is changed
+    ASSERT_TRUE(waitFor([&] { return !session.receiver.State().Responding; }));
+    sim.port.setSilent(false);
+    EXPECT_TRUE(waitFor([&] { return session.receiver.State().LoggingState == 1; }));
 }
 
 TEST(Receiver, CommandsAreRepeatedUntilTheyAreAccepted)

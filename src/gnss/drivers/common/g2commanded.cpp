@@ -186,7 +186,7 @@ G2Verdict G2Commanded::sendSynchronised(const MarkedBytes &command, const RetryP
         return G2Verdict::Cancelled;
     // Until the answers are synchronised again, none can be trusted, so none is awaited.
     const G2Verdict verdict = Transmit(command, isInStep ? retryPolicy : RetryPolicy{0});
-    if (verdict == G2Verdict::NoAnswer || verdict == G2Verdict::Cancelled)
+    if (isUndecided(verdict))
         ++m_unanswered;
     return verdict;
 }
@@ -197,7 +197,7 @@ bool G2Commanded::resynchroniseIfNeeded()
         return true;
     const QScopedValueRollback gettingInStep(m_isResynchronising, true);
     const G2Verdict verdict = Resynchronise();
-    if (verdict == G2Verdict::NoAnswer || verdict == G2Verdict::Cancelled)
+    if (isUndecided(verdict))
         return false;
     // The wait may have ended with a late refusal, or with the answer to an earlier query of this kind.
     if (!isAccepted(verdict) || m_unanswered > 1)
