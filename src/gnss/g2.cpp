@@ -18,7 +18,6 @@ namespace {
 constexpr qint64 doublePressMs = 750;
 constexpr qint64 heldAgainMs = 1000;
 constexpr int warningSound = 4;
-constexpr int measuresBetweenLinkQueries = 15;
 
 } // namespace
 
@@ -107,7 +106,6 @@ void G2::Disconnect()
     StaticInitOff = true;
     m_isConnected = m_isConnecting = m_isMeasuring = m_isRecording = false;
     m_task.reset();
-    m_linkQueryCounter = 0;
     if (std::exchange(m_taskRequest, 0)) // its caller waits for the signal
         emit taskFinished(false, {});
     emit driverChanged(DriverState());
@@ -435,13 +433,10 @@ void G2::panToPosition()
 
 // ---- Measuring
 
-void G2::QueryLinkPeriodically()
+void G2::QueryLink()
 {
-    if (!m_receiver || Config.Profile.GNSSMode != InstrumentKind::GnssRover)
-        return;
-    if (m_linkQueryCounter == 0)
+    if (Config.Profile.GNSSMode == InstrumentKind::GnssRover)
         Request([](G2Base &driver) { return driver.QueryLinkStatus(); });
-    m_linkQueryCounter = (m_linkQueryCounter + 1) % measuresBetweenLinkQueries;
 }
 
 void G2::StartRecording()

@@ -77,7 +77,6 @@ public:
     void SendAntenna();
     /// Stores the mountpoint, its format and whether to send the position in the working profile.
     void SetModemNtripTarget(const QString &mountpoint, int format, bool sendPosition);
-    void QueryLinkSoon() { m_linkQueryCounter = 0; } // so that the next measurement queries the link
 
     /// Forgets what was checked and reported for the previous project.
     void BeginProject();
@@ -97,8 +96,9 @@ public:
     bool RequirePosition();
 
     // Measuring
-    /// Call before each measurement: the first and every fifteenth call query the state of a rover's correction link.
-    void QueryLinkPeriodically();
+    /// Asks a rover's receiver for the state of its correction link and the position of its base. Call before each
+    /// measurement, because the base may have been moved.
+    void QueryLink();
     /// Starts automatic recording. recordDue() then reports each epoch to store, as the profile's distance or time
     /// requires.
     void StartRecording();
@@ -163,7 +163,6 @@ private:
     bool m_isLossReported = false;
     std::pair<int, int> m_lastReferenceCheck{-1, -1}; // configured and received station at the last check
     int m_dopKind = 0; // 0 PDOP, 1 HDOP, 2 VDOP
-    int m_linkQueryCounter = 0;
     AutoRecordGate m_gate;
     qint64 m_recordingSinceMs = 0; // EpochClock time at which recording started
     std::optional<qint64> m_holdReportedMs;

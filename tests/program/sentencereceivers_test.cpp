@@ -236,3 +236,24 @@ TEST(Leica, AZenithKeepsItsRunningRinexFileAndGetsItsPortBack)
     EXPECT_FALSE(wasSent("$PLEIS,DEL"));
     EXPECT_TRUE(wasSent("$PLEIS,PRT,1,10,0,8,1,0"));
 }
+
+// Points follow their base when it is corrected, so each one must name the base from which it was measured.
+TEST(SentenceReceivers, NameTheBaseOfEachPointWhereItStandsNow)
+{
+    ReceiverField field(gps1200);
+    field.chooseLink("Pacific Crest PDL");
+    field.putBaseOnAir().tap("Connect");
+    for (const char *name : {"1", "2"}) {
+        field.await(SOLUTION_FIXED);
+        field.store(name);
+        field.hand.then([&field] {
+            field.receiver.with([](ReceiverWorld &world) { world.receivedBasePosition->antenna.height += 12; });
+        });
+    }
+    ASSERT_TRUE(field.program.run());
+    QFile raw(field.bench.project.place().file(".raw"));
+    ASSERT_TRUE(raw.open(QIODevice::ReadOnly));
+    const QByteArray records = raw.readAll();
+    EXPECT_EQ(records.count("RefHgt=4265.08"), 1) << records.constData(); // 1300 m
+    EXPECT_EQ(records.count("RefHgt=4304.45"), 1);
+}

@@ -124,7 +124,7 @@ void GnssInstrument::stopMeasuring()
 void GnssInstrument::ShowMeasureDialog()
 {
     const int cancels = m_cancels;
-    m_gnss.QueryLinkPeriodically();
+    m_gnss.QueryLink();
     const bool isReady = isReadyToMeasure();
     if (cancels != m_cancels)
         return;

@@ -117,7 +117,6 @@ void openCorrectionTask(GnssContext &context, int command)
         ShowLinkPage(context);
     } else if (command == gnssmenus::Ntrip) {
         CGPSDlgNTRIP(context).DoModal();
-        context.gnss.QueryLinkSoon();
     }
 }
 

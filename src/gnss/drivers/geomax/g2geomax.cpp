@@ -135,6 +135,8 @@ G2Verdict G2Geomax::SetElevationMask(int degrees)
 G2Verdict G2Geomax::QueryLinkStatus()
 {
     constexpr int callsAQuery = 26;
+    if (m_nextStationQuery)
+        m_nextStationQuery = Deadline::timeout(Setup().Clock, 0);
     const bool isDue = std::exchange(m_linkQueryCount, (m_linkQueryCount + 1) % callsAQuery) == 0;
     return isDue ? Send("GET,GPS.REFSTATION.ANTENNA_TYPE") : G2Verdict::Accepted;
 }

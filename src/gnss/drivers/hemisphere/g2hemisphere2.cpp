@@ -77,6 +77,8 @@ G2Verdict G2Hemisphere2::SetPortBaud(int baud)
 
 G2Verdict G2Hemisphere2::QueryLinkStatus()
 {
+    if (m_nextBasePoll)
+        m_nextBasePoll = Deadline::timeout(Setup().Clock, 0);
     return Profile().CorrectionMode == LinkLBand ? SendAll({"$JLBEAM", "$JI", "$JOMS"}) : G2Verdict::Accepted;
 }
 

@@ -48,6 +48,19 @@ void takeBaseline(const std::array<double, 6> &numbers, G2DataPosition &position
     }
 }
 
+/// Stores the station from which a position was measured. The position of another station is unknown until it is
+/// reported.
+void takeStation(const QString &station, int solution, G2DataCorrection &correction)
+{
+    bool isNumber = false, wasNumber = false;
+    const int number = station.toInt(&isNumber), before = correction.ReferenceId.toInt(&wasNumber);
+    const bool isSame = isNumber && wasNumber ? number == before : station == correction.ReferenceId;
+    if (isSame || station.isEmpty() || !(solution & (SOLUTION_DGPS | SOLUTION_FLOAT | SOLUTION_FIXED)))
+        return;
+    correction.ReferenceId = station;
+    correction.ReferencePosition = {};
+}
+
 std::optional<ReportedPosition> readPosition(const BinaryLog &log, G2Data &data)
 {
     constexpr quint32 computed = 0, integrityWarning = 13;
@@ -57,11 +70,13 @@ std::optional<ReportedPosition> readPosition(const BinaryLog &log, G2Data &data)
         return std::nullopt;
     data.Satellites.SatellitesUsed = satellites;
     const quint32 status = bytes.GetUInt32(0), code = bytes.GetUInt32(4);
+    const int solution = solutionOf(status == computed || status == integrityWarning, satellites,
+        [code](const auto &type) { return type.code == code; });
+    takeStation(bytes.GetString(52, 4), solution, data.Correction);
     return ReportedPosition{
         .geodetic = {bytes.GetFloat64(8), bytes.GetFloat64(16), bytes.GetFloat64(24) + bytes.GetFloat32(32),
             bytes.GetFloat32(40), bytes.GetFloat32(44), bytes.GetFloat32(48)},
-        .solution = solutionOf(status == computed || status == integrityWarning, satellites,
-            [code](const auto &type) { return type.code == code; }),
+        .solution = solution,
         .time = log.time,
         .correctionAge = ageOf(bytes.GetFloat32(56))};
 }
@@ -77,6 +92,7 @@ std::optional<ReportedPosition> readPosition(const TextLog &log, const MessageFi
     position.geodetic = {number(4), number(5), number(6) + number(7), number(9), number(10), number(11)};
     position.solution = solutionOf(status == "SOL_COMPUTED" || status == "INTEGRITY_WARNING",
         data.Satellites.SatellitesUsed, [name](const auto &type) { return name == QByteArrayView(type.name); });
+    takeStation(QString::fromLatin1(fields.GetField(12)).remove(u'"'), position.solution, data.Correction);
     position.correctionAge = ageOf(number(13));
     if (log.time)
         position.time = *log.time;

@@ -150,5 +150,4 @@ void ShowLinkPage(GnssContext &context)
     const QScopedValueRollback open(context.isLinkPageOpen, true);
     context.gnss.Config.NormaliseProfile(context.gnss.Config.Profile.GNSSMode);
     CPageGPSCfgLnk(context).DoModal();
-    context.gnss.QueryLinkSoon();
 }

@@ -64,6 +64,36 @@ TEST(OemLogs, OnlyAComputedKnownTypeWithFourSatellitesIsASolution)
     }
 }
 
+// The position of a base is only reported when asked for.
+TEST(OemLogs, APositionFromAnotherStationEndsThePositionOfTheLastOne)
+{
+    constexpr quint32 single = 16, narrowInteger = 50;
+    const struct {
+        quint32 type;
+        const char *station;
+        bool keepsPosition;
+    } rows[] = {{narrowInteger, "0017", true}, {narrowInteger, "", true}, {single, "133", true},
+        {narrowInteger, "18", false}, {narrowInteger, "HILL", false}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.station);
+        G2Data binary, text;
+        binary.Correction.ReferenceId = text.Correction.ReferenceId = "17";
+        binary.Correction.ReferencePosition = text.Correction.ReferencePosition = {51, -115, 1300};
+        QByteArray bytes(72, '\0');
+        putAt(bytes, 4, row.type);
+        bytes.replace(52, qsizetype(strlen(row.station)), row.station);
+        putAt(bytes, 65, quint8(9));
+        EXPECT_TRUE(oem::readSolution(oem::BinaryLog{42, {}, bytes}, binary));
+        const QByteArray line = QByteArray("#BESTPOSA,SOL_COMPUTED,") + (row.type == single ? "SINGLE" : "NARROW_INT")
+            + ",51,-115,1300,0,WGS84,0.01,0.02,0.03,\"" + row.station + "\",1.000,0.000,12,11,0,0,0,06,00,03*0";
+        EXPECT_TRUE(oem::readSolution(oem::TextLog{"BESTPOSA", 0, {}, line}, text));
+        for (const G2Data &data : {binary, text}) {
+            EXPECT_EQ(data.Correction.ReferencePosition != G2DataPosGeod(), row.keepsPosition);
+            EXPECT_EQ(data.Correction.ReferenceId, row.keepsPosition ? "17" : row.station);
+        }
+    }
+}
+
 TEST(OemLogs, ADevicesAnswerIsReadOverSeveralPieces)
 {
     oem::PassThroughReplies replies;
