@@ -26,7 +26,7 @@ G2Verdict G2Hemisphere::QueryReceiverInfo()
     return WithOutputStopped([this] { return SendAll({"$JI", "$JT"}); });
 }
 
-G2Verdict G2Hemisphere::QueryLinkStatus()
+G2Verdict G2Hemisphere::QueryLBandStatus()
 {
     if (!m_isOutputOn)
         return G2Verdict::Accepted;

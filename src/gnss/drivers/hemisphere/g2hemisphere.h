@@ -11,7 +11,7 @@ public:
     G2Verdict Identify() override;
     G2Verdict Initialise() override;
     G2Verdict QueryReceiverInfo() override;
-    G2Verdict QueryLinkStatus() override;
+    G2Verdict QueryLBandStatus() override;
     G2Verdict StartOutput() override;
     Reply ParseMessage(const QByteArray &message) override;
 

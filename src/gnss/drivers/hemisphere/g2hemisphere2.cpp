@@ -79,8 +79,10 @@ G2Verdict G2Hemisphere2::QueryLinkStatus()
 {
     if (m_nextBasePoll)
         m_nextBasePoll = Deadline::timeout(Setup().Clock, 0);
-    return Profile().CorrectionMode == LinkLBand ? SendAll({"$JLBEAM", "$JI", "$JOMS"}) : G2Verdict::Accepted;
+    return G2Verdict::Accepted;
 }
+
+G2Verdict G2Hemisphere2::QueryLBandStatus() { return SendAll({"$JLBEAM", "$JI", "$JOMS"}); }
 
 G2Verdict G2Hemisphere2::RequestSatellites()
 {

@@ -13,6 +13,7 @@ public:
     G2Verdict Initialise() override;
     G2Verdict SetPortBaud(int baud) override;
     G2Verdict QueryLinkStatus() override;
+    G2Verdict QueryLBandStatus() override;
     G2Verdict RequestSatellites() override;
     G2Verdict StartOutput() override;
     G2Verdict SetStaticInit(bool off) override;

@@ -8,9 +8,6 @@
 /// Base class for both generations of Hemisphere receivers. They take "$J" commands and answer with lines that begin
 /// with "$>".
 class HemisphereCore : public G2Commanded {
-public:
-    G2Verdict QueryLBandStatus() override { return QueryLinkStatus(); }
-
 protected:
     /// `own` are the commands of one generation. Those that both share are added.
     HemisphereCore(G2Setup setup, CommandSet own);

@@ -46,6 +46,17 @@ TEST(Crescent, ShowsAPositionWithoutDeviationsUntilTheyCome)
     EXPECT_EQ(rig.data.Position.Geodetic.SigmaHeight, 0.015);
 }
 
+// Its position is the only thing that it can report about an SBAS link, and each measurement asks for the link.
+TEST(Crescent, KeepsSendingPositionsWhileItsLinkIsAskedFor)
+{
+    ReceiverRig rig(crescent);
+    useSbas(rig);
+    ASSERT_EQ(rig.connect(), accepted);
+    const int before = rig.timesSent("$JOFF");
+    EXPECT_EQ(rig.driver().QueryLinkStatus(), accepted);
+    EXPECT_EQ(rig.timesSent("$JOFF"), before);
+}
+
 TEST(Hemisphere, TunesItsLBandAndTellsItsSubscription)
 {
     for (const auto &[model, command] :
