@@ -107,9 +107,11 @@ G2DataStatistics G2Data::ToStatistics() const
     statistics.Geodetic = Position.Geodetic;
     statistics.AntennaHeight = Position.AntennaHeight;
     statistics.AntennaHeightType = Position.AntennaHeightType;
-    statistics.VectorValid = 1;
-    statistics.Vector = Position.Vector;
-    statistics.VectorCovariance = Position.VectorCovariance;
+    if (Position.HasVector()) {
+        statistics.VectorValid = 1;
+        statistics.Vector = Position.Vector;
+        statistics.VectorCovariance = Position.VectorCovariance;
+    }
     statistics.PDOP = Satellites.PositionDilution();
     statistics.HDOP = Satellites.HDOP;
     statistics.VDOP = Satellites.VDOP;

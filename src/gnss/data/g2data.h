@@ -76,6 +76,9 @@ struct G2DataPosition {
     std::array<double, 3> Vector{}; // baseline from the reference station in earth-centred metres
     std::array<double, 9> VectorCovariance{}; // 3 x 3 matrix, row by row
 
+    /// Returns whether the vector belongs to this position. Without a real-time kinematic solution, it is that of an
+    /// earlier one.
+    bool HasVector() const { return SolutionType >= SOLUTION_FLOAT; }
     /// Returns whether the position was measured at `ms` (EpochClock::nowMs()) or later, or at an unknown time.
     bool IsMeasuredSince(qint64 ms) const { return MeasuredAtMs == 0 || MeasuredAtMs >= ms; }
 };

@@ -171,7 +171,7 @@ void GnssOccupation::describe(const G2Data &epoch, const G2DataPosGeod &mean, co
     s.PDOP = std::max(s.PDOP, satellites.PositionDilution());
     s.HDOP = std::max(s.HDOP, satellites.HDOP);
     s.VDOP = std::max(s.VDOP, satellites.VDOP);
-    if (epoch.Position.SolutionType >= SOLUTION_FLOAT) {
+    if (epoch.Position.HasVector()) {
         const auto join = [count = s.VectorValid](auto &means, const auto &values) {
             for (size_t i = 0; i < means.size(); ++i)
                 means[i] = (means[i] * count + values[i]) / (count + 1);

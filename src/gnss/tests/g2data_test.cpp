@@ -139,3 +139,19 @@ TEST(G2Lists, TheRadiosChoices)
     EXPECT_EQ(radio.GetPowerCount(), 2);
     EXPECT_EQ(radio.GetPowerAt(2), nullptr);
 }
+
+// A receiver that has lost its corrections keeps the last vector from its base.
+TEST(Data, OnlyARealTimeKinematicPointHasAVectorFromItsBase)
+{
+    G2Data data;
+    data.Position.Vector = {300, -40, 5};
+    data.Position.VectorCovariance = {1, 0, 0, 0, 1, 0, 0, 0, 1};
+    for (const auto &[solution, hasVector] :
+        {std::pair(SOLUTION_AUTONOMOUS, false), {SOLUTION_DGPS, false}, {SOLUTION_FLOAT, true}, {SOLUTION_FIXED, true}}) {
+        data.Position.SolutionType = solution;
+        const G2DataStatistics statistics = data.ToStatistics();
+        EXPECT_EQ(statistics.VectorValid, hasVector) << solution;
+        EXPECT_EQ(statistics.Vector[0] != 0, hasVector) << solution;
+        EXPECT_EQ(statistics.VectorCovariance[0] != 0, hasVector) << solution;
+    }
+}

@@ -265,8 +265,11 @@ TEST(Nmea, SpeedCourseAndVector)
     EXPECT_EQ(receiver.take("$PASHR,POS,1"), NmeaDecoder::Nothing);
     receiver.take("$PASHR,VEC,4,12,123519.00,1.5,2.5,3.5,0.1,0.2,0.3,0.4,0.5,0.6,0012");
     EXPECT_EQ(receiver.data.Position.Vector, (std::array<double, 3>{1.5, 2.5, 3.5}));
-    EXPECT_EQ(
-        receiver.data.Position.VectorCovariance, (std::array<double, 9>{0.1, 0.4, 0.5, 0.4, 0.2, 0.6, 0.5, 0.6, 0.3}));
+    // The sentence has standard deviations and correlations, and a covariance is the product of two of the former and
+    // one of the latter.
+    const std::array<double, 9> covariance{0.01, 0.008, 0.015, 0.008, 0.04, 0.036, 0.015, 0.036, 0.09};
+    for (size_t cell = 0; cell < covariance.size(); ++cell)
+        EXPECT_NEAR(receiver.data.Position.VectorCovariance[cell], covariance[cell], 1e-12) << cell;
 }
 
 TEST(Nmea, TheDateIsRightAroundMidnight)

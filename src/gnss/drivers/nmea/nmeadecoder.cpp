@@ -246,22 +246,13 @@ NmeaDecoder::ParseResult NmeaDecoder::decodeGst(
 
 NmeaDecoder::ParseResult NmeaDecoder::decodeVector(const Fields &fields, G2Data &data)
 {
-    for (int i = 0; i < 3; ++i)
-        take(fields.GetFieldDouble(6 + i), data.Position.Vector[size_t(i)]);
-    constexpr struct {
-        int field;
-        size_t cell, mirrored;
-    } cells[] = {
-        {9, 0, 0},
-        {10, 4, 4},
-        {11, 8, 8},
-        {12, 1, 3},
-        {13, 2, 6},
-        {14, 5, 7},
-    };
-    for (const auto &cell : cells) {
-        take(fields.GetFieldDouble(cell.field), data.Position.VectorCovariance[cell.cell]);
-        take(fields.GetFieldDouble(cell.field), data.Position.VectorCovariance[cell.mirrored]);
+    // After the vector come the standard deviations of X, Y and Z, then the correlations XY, XZ and YZ.
+    const auto number = [&fields](size_t field) { return fields.GetFieldDouble(int(field)).value_or(0); };
+    for (size_t row = 0; row < 3; ++row) {
+        take(fields.GetFieldDouble(int(6 + row)), data.Position.Vector[row]);
+        for (size_t column = 0; column < 3; ++column)
+            data.Position.VectorCovariance[3 * row + column]
+                = number(9 + row) * number(9 + column) * (row == column ? 1 : number(11 + row + column));
     }
     return Information;
 }
