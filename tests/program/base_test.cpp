@@ -415,6 +415,7 @@ TEST(Base, ItsRadioLimitsAndTerminalAreReachedFromTheMenus)
     base.receiver.with([&](ReceiverWorld &world) { world.radio = std::bind_front(&SimulatedRadio::take, &radio); });
     base.profile.CorrectionMode = LinkRadio;
     base.profile.Radio.RadioModel = 0x800;
+    base.profile.Tolerance = 2; // left by the rover from which the profile was copied
     base.connect();
     base.awaitPosition().tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Settings");
     hand.at("Digital UHF");
@@ -441,6 +442,7 @@ TEST(Base, ItsRadioLimitsAndTerminalAreReachedFromTheMenus)
         .press(Qt::Key_Return);
     hand.enter("Elevation mask", "13").then([&] { base.program.app.frame().pages().top()->okButton()->click(); });
     hand.at("GNSS profile").tap("Back").at({});
+    hand.until("the new mask", [&] { return base.gnss.DriverState().ElevationMask == 13; });
     ASSERT_TRUE(base.program.run());
     EXPECT_EQ(base.profile.Tolerances[0].SVMask, 13);
 }

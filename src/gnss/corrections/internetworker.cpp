@@ -236,8 +236,14 @@ void InternetWorker::forward(const QByteArray &block)
         return;
     if (m_settings.ForwardTarget == CorrectionTarget::PassThroughPort) {
         m_passThroughPort.Write(block);
-        while (m_passThroughPort.TakeMessage(0) && !m_isStopping) {
-        } // Discard what the receiver sends on this port
+        // Discards what the receiver sends on this port
+        for (auto message = m_passThroughPort.TakeMessage(0); message && !m_isStopping;
+             message = m_passThroughPort.TakeMessage(0)) {
+            if (message->kind != PortMessage::Lost)
+                continue;
+            reportFailure(CLoadStr(text::DataPortLost));
+            m_isStopping = true;
+        }
         return;
     }
     {

@@ -237,9 +237,13 @@ struct structProfileG2 {
     {
         return CorrectionMode == LinkModem ? Modem.MobileMode : CorrectionMode == LinkInternet ? InternetMode : 0;
     }
-    const structToleranceG2 &activeTolerance() const
+    const structToleranceG2 &activeTolerance() const { return Tolerances[activeSet()]; }
+    structToleranceG2 &activeTolerance() { return Tolerances[activeSet()]; }
+
+private:
+    /// A base keeps its limits in the first set, and its surveyor cannot choose another one.
+    size_t activeSet() const
     {
-        return Tolerances[Tolerance >= 0 && Tolerance < 3 ? size_t(Tolerance) : 0];
+        return GNSSMode != InstrumentKind::GnssReference && Tolerance >= 0 && Tolerance < 3 ? size_t(Tolerance) : 0;
     }
-    structToleranceG2 &activeTolerance() { return Tolerances[Tolerance >= 0 && Tolerance < 3 ? size_t(Tolerance) : 0]; }
 };

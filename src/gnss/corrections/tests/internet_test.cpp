@@ -247,6 +247,21 @@ TEST_F(Rover, LogsInToANetworkServerAndUsesTheDataPort)
     EXPECT_EQ(port.received(), "");
 }
 
+TEST_F(Rover, SaysThatItsDataPortIsLost)
+{
+    const ScriptedCaster caster(stream);
+    ASSERT_EQ(run([&](OpenDriver &driver) {
+        driver.Internet.ForwardTarget = CorrectionTarget::PassThroughPort;
+        driver.Internet.SetPassThroughPort(2, 38400);
+        return toCasters({caster.port()})(driver);
+    }).Verdict,
+        G2Verdict::Accepted);
+    ASSERT_TRUE(waitFor([&] { return !dataPort.received().isEmpty(); }));
+    dataPort.vanish();
+    EXPECT_TRUE(reaches(InternetState::Ended));
+    EXPECT_EQ(notices, QStringList(CLoadStr(text::CorrectionsEnded).arg(CLoadStr(text::DataPortLost))));
+}
+
 TEST_F(Rover, ReadsASourceTableOrSaysThatItIsCut)
 {
     const ScriptedCaster caster([](Caller &caller) {

@@ -25,7 +25,6 @@ public:
     G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description) override;
 
     G2Verdict ResetRtkEngine() override;
-    G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
     G2Verdict StartRover(int correctionFormat) override;
     G2Verdict StartBase(double latitude, double longitude, double height, int stationId) override;
     G2Verdict QueryBasePosition(G2DataPosGeod &position) override;

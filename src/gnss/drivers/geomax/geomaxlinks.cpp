@@ -188,14 +188,6 @@ G2Verdict G2Geomax::readModemSourceTable()
     });
 }
 
-G2Verdict G2Geomax::ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition)
-{
-    if (Profile().CorrectionMode != LinkInternet)
-        return G2Commanded::ConnectMountpoint(mountpoint, format, sendPosition);
-    StartRover(Profile().CorrectionMsg);
-    return ConnectInternetMountpoint(mountpoint, sendPosition);
-}
-
 G2Verdict G2Geomax::connectByModem(const QString &mountpoint, int, bool sendPosition)
 {
     return WithOutputStopped([&] { return connectModem(mountpoint, sendPosition); });

@@ -126,6 +126,26 @@ TEST(Geomax, LogsOrTellsWhyNot)
     EXPECT_EQ(rig.driver().FormatStorage(), G2Verdict::NoAnswer);
 }
 
+TEST(Geomax, IsNotConnectedToACasterWhoseFormatItRefuses)
+{
+    const ScriptedCaster caster([](ScriptedCaster::Caller &caller) {
+        if (caller.readUntil().startsWith("GET / "))
+            return void(caller.send(ReceiverWorld().sourceTable()));
+        caller.send("ICY 200 OK\r\n");
+        while (caller.send("corrections") && caller.stay(20)) {
+        }
+    });
+    ReceiverRig rig(zenith);
+    rig.setup.Profile.CorrectionMode = LinkInternet;
+    rig.setup.Profile.CorrectionMsg = FormatRtcm3;
+    rig.setup.Profile.Ntrip = {"127.0.0.1", caster.port(), "crew", "s3cretword", "HILL"};
+    ASSERT_EQ(rig.connect(), accepted);
+    ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
+    EXPECT_EQ(rig.driver().ConnectMountpoint("HILL", FormatRtcm3, false), accepted);
+    rig.receiver.failNext("DIFF_TYPE", SimulatedReceiver::Refuse);
+    EXPECT_EQ(rig.driver().ConnectMountpoint("HILL", FormatRtcm3, false), G2Verdict::Refused);
+}
+
 TEST(Geomax, GivesUpOnACasterThatNeverLetsItIn)
 {
     ReceiverRig rig(zenith);
