@@ -146,8 +146,8 @@ TEST(Data, OnlyARealTimeKinematicPointHasAVectorFromItsBase)
     G2Data data;
     data.Position.Vector = {300, -40, 5};
     data.Position.VectorCovariance = {1, 0, 0, 0, 1, 0, 0, 0, 1};
-    for (const auto &[solution, hasVector] :
-        {std::pair(SOLUTION_AUTONOMOUS, false), {SOLUTION_DGPS, false}, {SOLUTION_FLOAT, true}, {SOLUTION_FIXED, true}}) {
+    for (const auto &[solution, hasVector] : {std::pair(SOLUTION_AUTONOMOUS, false), {SOLUTION_DGPS, false},
+             {SOLUTION_FLOAT, true}, {SOLUTION_FIXED, true}}) {
         data.Position.SolutionType = solution;
         const G2DataStatistics statistics = data.ToStatistics();
         EXPECT_EQ(statistics.VectorValid, hasVector) << solution;
