@@ -74,7 +74,7 @@ struct structReferenceG2 {
 struct structRadioG2 {
     int RadioModel = 1;
     int RadioChannel = 0;
-    double RadioFrequency = 0;
+    double RadioFrequency = 0; // megahertz
     int RadioRate = 0;
     int RadioProtocol = 0;
     int RadioPower = 0;

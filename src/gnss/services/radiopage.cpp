@@ -180,7 +180,7 @@ ReceiverSettingRow RadioPage::frequencyList(Choices entries)
             current = entry.data;
     }
     return list(CLoadStr(text::RadioRowFrequency), std::move(entries), current,
-        [this](int chosen) { radio.Frequency = m_profile.Radio.RadioFrequency = chosen; });
+        [this](int chosen) { radio.Frequency = chosen; });
 }
 
 ReceiverSettingRow RadioPage::frequencyEntry(const QString &shown)

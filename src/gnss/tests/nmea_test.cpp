@@ -342,6 +342,25 @@ TEST(Nmea, SatellitesOfAllSystemsAreJoined)
     EXPECT_EQ(satellites.GetSatelliteAt(4)->Used, 1);
 }
 
+TEST(Nmea, ASystemThatWasSwitchedOffIsSoonForgotten)
+{
+    Receiver receiver;
+    const auto take = [&](int first, int last, bool hasGlonass) {
+        for (int second = first; second < last; ++second) {
+            receiver.take(QByteArray("$GNGGA,1235") + QByteArray::number(second) + ",,,,,0,,,,,,,,");
+            receiver.take("$GPGSV,1,1,01,03,10,100,40");
+            if (hasGlonass)
+                receiver.take("$GLGSV,1,1,01,67,45,090,35");
+        }
+    };
+    take(10, 15, true);
+    EXPECT_EQ(receiver.data.Satellites.GetCount(), 2);
+    take(15, 20, false);
+    EXPECT_EQ(receiver.data.Satellites.GetCount(), 2) << "its sentences may have been lost";
+    take(20, 59, false);
+    EXPECT_EQ(receiver.data.Satellites.GetCount(), 1);
+}
+
 TEST(Nmea, SentencesOfSatellitesMayBeCountedThroughAllSystems)
 {
     Receiver receiver; // sentences as sent by a Trimble R2

@@ -40,6 +40,20 @@ TEST(RadioPage, ANarrowChannelEndsTheProtocolThatNeedsAWideOneAndTheBandIsKept)
     EXPECT_EQ(config.Profile.Radio.RadioFrequency, 450.125);
 }
 
+// A profile has its radio's frequency in megahertz, but lists have hertz or numbers of beams.
+TEST(RadioPage, ABeamIsNoFrequencyForARadio)
+{
+    CGPSConfig config;
+    config.Profile.Radio.RadioFrequency = 450.125;
+    for (const int link : {LinkLBand, LinkPrecise}) {
+        RadioPage page(config, link);
+        const ReceiverSettingRow beams = rowOf(page.rows(), "Frequency");
+        beams.choose(beams.choices.choices.back().data);
+        EXPECT_EQ(page.radio.Frequency, beams.choices.choices.back().data);
+    }
+    EXPECT_EQ(rowOf(RadioPage(config, LinkCdgps).rows(), "Frequency").text, "450.1250 MHz");
+}
+
 TEST(RadioPage, RowsKeepTheirPlacesWhateverIsChosen)
 {
     for (int model = RadioSoh; model <= RadioAdl; model *= 2) {

@@ -5,7 +5,7 @@
 namespace {
 
 constexpr int longestAnswer = 2000;
-constexpr int bestSignal = 30; // greater values are taken as an unknown signal
+constexpr int bestSignal = 31; // 99 stands for an unknown signal
 
 } // namespace
 

@@ -179,11 +179,6 @@ void readUhfSetting(const Reply &reply, G2DataRadioConfig &radio)
     }
 }
 
-int uhfDbm(int milliwatts)
-{
-    // A power that was read has lost its fraction. Without the added milliwatt it would decrease each time it is
-    // written.
-    return std::clamp(int(10 * std::log10(std::max(milliwatts, 0) + 1.0)), 15, 30);
-}
+int uhfDbm(int milliwatts) { return std::clamp(int(std::lround(10 * std::log10(std::max(milliwatts, 1)))), 15, 30); }
 
 } // namespace greis

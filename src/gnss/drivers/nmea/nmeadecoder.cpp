@@ -395,7 +395,12 @@ NmeaDecoder::ParseResult NmeaDecoder::decodeGsv(const Fields &fields, QByteArray
     cycle.isArriving = false;
     cycle.complete = std::move(cycle.arriving);
     cycle.arriving.clear();
+    // Forget systems that are no longer reported: their satellites have set, or they were switched off.
+    constexpr int maxMissed = 30;
+    for (Cycle &other : m_cycles)
+        ++other.missed;
     cycle.missed = 0;
+    std::erase_if(m_cycles, [](const Cycle &other) { return other.missed > maxMissed; });
     showSatellites(data);
     return Information;
 }
@@ -431,11 +436,6 @@ void NmeaDecoder::noteTime(QByteArrayView time)
         return;
     m_epochTime = time.toByteArray();
     m_beginsGsa = true;
-    // Forget systems that are no longer reported, because their satellites have set.
-    constexpr int maxMissed = 600; // half a minute at 20 Hz
-    for (Cycle &cycle : m_cycles)
-        ++cycle.missed;
-    std::erase_if(m_cycles, [](const Cycle &cycle) { return cycle.missed > maxMissed; });
 }
 
 QDateTime NmeaDecoder::timeOf(QByteArrayView time, QDate todayUtc) const

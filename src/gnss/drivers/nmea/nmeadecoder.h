@@ -72,7 +72,7 @@ private:
         int nextSentence = 1;
         std::vector<G2DataSatellite> arriving;
         std::vector<G2DataSatellite> complete;
-        int missed = 0; // epochs since the last complete series
+        int missed = 0; // series of other systems and signals since the last complete one
     };
     static SatelliteId identify(int nmeaNumber, int system);
     Cycle *cycleOf(QByteArrayView talker, int signal, int sentence);

@@ -15,7 +15,10 @@ void useModem(ReceiverRig &rig)
     profile.Gsm.GSMUsername = "mobile";
     profile.Gsm.GSMPassword = "apnpassword";
     profile.Ntrip = {"caster.example", 2101, "crew", "s3cretword", "HILL"};
-    rig.receiver.with([](ReceiverWorld &world) { world.simPin = "73914682"; });
+    rig.receiver.with([](ReceiverWorld &world) {
+        world.simPin = "73914682";
+        world.signalQuality = 31; // the best that a modem reports
+    });
 }
 
 namespace {
