@@ -333,7 +333,9 @@ TEST(ReceiverLog, IsAskedForOnceWhenPointsAreToBeTagged)
     rover.connect().at("Correction link").tap("Done");
     rover.awaitPosition().tap("Measure").at("Measure").see("the receiver is not logging").press(Qt::Key_Return);
     hand.at("Raw data logging").enter("Name", "day1").tap("Start");
-    hand.until("a log", [&] { return rover.gnss.DriverState().CurrentLogFile == "day1"; });
+    hand.until("a log", [&] { // the receiver has given it this name
+        return rover.gnss.DriverState().CurrentLogFile == "day1.sbf";
+    });
     rover.hand.tap("Done");
     giveUp();
 
@@ -343,7 +345,7 @@ TEST(ReceiverLog, IsAskedForOnceWhenPointsAreToBeTagged)
     rover.awaitPosition().tap("Measure");
     giveUp();
     ASSERT_TRUE(rover.program.run());
-    EXPECT_EQ(rover.gnss.DriverState().CurrentLogFile, "day1.sbf"); // the name that the receiver has given it
+    EXPECT_EQ(rover.gnss.DriverState().CurrentLogFile, "day1.sbf");
 }
 
 TEST(SatelliteService, OmniStarIsSetUpAndSeeded)
