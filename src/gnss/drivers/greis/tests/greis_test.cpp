@@ -49,7 +49,8 @@ TEST(Greis, ReadsAnglesTimesAndPowers)
     const QDateTime midnight(QDate(2026, 6, 2), QTime(0, 0), Qt::UTC);
     EXPECT_EQ(greis::ParseGreisTime("235959.00", midnight.addSecs(3)), midnight.addSecs(-1));
     EXPECT_EQ(greis::ParseGreisTime("000001.00", midnight.addSecs(-3)), midnight.addSecs(1));
-    for (const auto &[milliwatts, dbm] : {std::pair{1000, 30}, {100, 20}, {10, 15}, {2000, 30}, {250, 24}, {500, 27}, {501, 27}, {199, 23}})
+    for (const auto &[milliwatts, dbm] :
+        {std::pair{1000, 30}, {100, 20}, {10, 15}, {2000, 30}, {250, 24}, {500, 27}, {501, 27}, {199, 23}})
         EXPECT_EQ(greis::uhfDbm(milliwatts), dbm);
 }
 
