@@ -435,7 +435,8 @@ void G2::panToPosition()
 
 void G2::QueryLink()
 {
-    if (Config.Profile.GNSSMode == InstrumentKind::GnssRover)
+    constexpr int fromBase = LinkDevice | LinkRadio | LinkModem | LinkInternet;
+    if (Config.Profile.GNSSMode == InstrumentKind::GnssRover && Config.Profile.CorrectionMode & fromBase)
         Request([](G2Base &driver) { return driver.QueryLinkStatus(); });
 }
 

@@ -96,7 +96,7 @@ public:
     bool RequirePosition();
 
     // Measuring
-    /// Asks a rover's receiver for the state of its correction link and the position of its base. Call before each
+    /// Asks a rover that has a base for the state of its correction link and the base's position. Call before each
     /// measurement, because the base may have been moved.
     void QueryLink();
     /// Starts automatic recording. recordDue() then reports each epoch to store, as the profile's distance or time
