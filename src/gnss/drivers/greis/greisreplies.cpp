@@ -179,6 +179,6 @@ void readUhfSetting(const Reply &reply, G2DataRadioConfig &radio)
     }
 }
 
-int uhfDbm(int milliwatts) { return std::clamp(int(std::lround(10 * std::log10(std::max(milliwatts, 1)))), 15, 30); }
+int uhfDbm(int milliwatts) { return std::clamp(wholeDbm(milliwatts), 15, 30); }
 
 } // namespace greis

@@ -2,12 +2,12 @@
 #include "gnss/drivers/hemisphere/g2hemisphere2.h"
 
 #include "foundation/text.h"
+#include "gnss/drivers/radio/radiotypes.h"
 #include "text_gnss.h"
 #include "text_gnss_corrections.h"
 #include "text_gnss_drivers.h"
 #include "text_gnss_radio.h"
 #include "text_gnss_sentence_receivers.h"
-#include <cmath>
 
 namespace {
 
@@ -130,7 +130,7 @@ G2Verdict G2Hemisphere2::setUpRadio(const G2LinkRequest &request)
 G2Verdict G2Hemisphere2::writeRadio(const G2DataRadioConfig &radio)
 {
     Progress(CLoadStr(text::WritingRadio));
-    const int dbm = int(10 * std::log10(std::clamp(radio.Power, 100, 1000)) + 1e-9);
+    const int dbm = std::clamp(wholeDbm(radio.Power), 20, 30);
     const CommandText tuning = radio.Band == 400
         ? CommandText(
             "$JRELAY,PORTC,$JRADIO,FREQUENCY,%.6f.%.1f", radio.Frequency / 1e6, radio.GetCurrentBandwidth() / 1000.0)

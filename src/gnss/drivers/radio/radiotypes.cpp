@@ -1,5 +1,7 @@
 #include "gnss/drivers/radio/radiotypes.h"
 
+#include <cmath>
+
 G2RadioChoices radiolists::of(std::initializer_list<std::pair<int, const char *>> entries)
 {
     G2RadioChoices list;
@@ -25,6 +27,13 @@ G2RadioChoices radiolists::sohProtocols()
 G2RadioChoices radiolists::pacificCrestBandwidths()
 {
     return of({{6250, "6.25 kHz"}, {12500, "12.5 kHz"}, {20000, "20 kHz"}, {25000, "25 kHz"}});
+}
+
+int wholeDbm(int milliwatts)
+{
+    // A power that was read has lost its fraction. Without the added milliwatt it would decrease each time it is
+    // written.
+    return int(10 * std::log10(std::max(milliwatts, 0) + 1.0));
 }
 
 G2RadioChoices radiolists::powersBetween(int least, int greatest)

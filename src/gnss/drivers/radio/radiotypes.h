@@ -33,6 +33,9 @@ enum RadioType {
 
 inline constexpr double hertzInMegahertz = 1e6;
 
+/// Returns the greatest whole dBm that doesn't exceed the power.
+int wholeDbm(int milliwatts);
+
 /// Options of radios, as lists without a current entry.
 namespace radiolists {
 

@@ -50,7 +50,7 @@ TEST(Greis, ReadsAnglesTimesAndPowers)
     EXPECT_EQ(greis::ParseGreisTime("235959.00", midnight.addSecs(3)), midnight.addSecs(-1));
     EXPECT_EQ(greis::ParseGreisTime("000001.00", midnight.addSecs(-3)), midnight.addSecs(1));
     for (const auto &[milliwatts, dbm] :
-        {std::pair{1000, 30}, {100, 20}, {10, 15}, {2000, 30}, {250, 24}, {500, 27}, {501, 27}, {199, 23}})
+        {std::pair{1000, 30}, {100, 20}, {10, 15}, {2000, 30}, {500, 26}, {501, 27}, {398, 26}, {450, 26}})
         EXPECT_EQ(greis::uhfDbm(milliwatts), dbm);
 }
 

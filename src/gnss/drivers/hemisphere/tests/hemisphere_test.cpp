@@ -100,12 +100,13 @@ TEST(Hemisphere, ReadsAndWritesItsRadioAndBroadcastsOverIt)
     ASSERT_EQ(rig.driver().SetupCorrectionLink({G2LinkTask::ReadRadio, {}}), accepted);
     G2DataRadioConfig radio = rig.driver().State().RadioConfig;
     EXPECT_EQ(std::tuple(radio.Band, radio.Power, radio.GetProtocolCount()), std::tuple(400, 1000, 2));
-    for (const auto &[milliwatts, command] : {std::pair{500, "POWER,26"}, {50, "POWER,20"}, {2000, "POWER,30"}}) {
+    for (const auto &[milliwatts, command] :
+        {std::pair{500, "POWER,26"}, {316, "POWER,25"}, {50, "POWER,20"}, {2000, "POWER,30"}}) {
         radio.Power = milliwatts;
         ASSERT_EQ(rig.driver().SetupCorrectionLink({G2LinkTask::WriteRadio, radio}), accepted);
         EXPECT_EQ(rig.timesSent(command), 1);
     }
-    EXPECT_EQ(rig.timesSent("FREQUENCY,464.500000.12.5"), 3);
+    EXPECT_EQ(rig.timesSent("FREQUENCY,464.500000.12.5"), 4);
     ASSERT_EQ(rig.driver().SetupCorrectionLink(rig.baseRequest()), accepted);
     G2DataPosGeod base;
     ASSERT_EQ(rig.driver().QueryBasePosition(base), accepted);
