@@ -12,7 +12,6 @@ struct GnssReading {
     double latitude = undefined;
     double longitude = undefined;
     double height = undefined; // above the ellipsoid
-    double antennaHeight = 0; // from the ground mark to the phase centre
     GnssPointRecord record = {};
 };
 

@@ -16,7 +16,8 @@ void writeReading(RawWriter &records, const JobState &job, const Pnt &point, con
 {
     const std::optional<Pnt> station = job.orientation.GetOccupiedPoint();
     if (reading.gnss)
-        records.WriteGnssStatistics(point, fromMetres(reading.gnss->antennaHeight, job.units), reading.gnss->record);
+        records.WriteGnssStatistics(
+            point, fromMetres(reading.gnss->record.antennaHeight, job.units), reading.gnss->record);
     else if (!reading.shot || !station)
         records.WriteStorePoint(point);
     else if (isTraverse)
@@ -42,8 +43,8 @@ Reading withAntennaHeight(Reading reading, double measured, double toPhaseCentre
 {
     GnssReading &gnss = *reading.gnss;
     // The antenna stays where it was, and the point below it moves.
-    const double lift = gnss.antennaHeight - toPhaseCentre;
-    gnss.antennaHeight = toPhaseCentre;
+    const double lift = gnss.record.antennaHeight - toPhaseCentre;
+    gnss.record.antennaHeight = toPhaseCentre;
     gnss.record.measuredAntennaHeight = measured;
     gnss.record.height += lift;
     gnss.height += lift;

@@ -36,6 +36,7 @@ GnssPointRecord recordOf(const G2DataStatistics &s, const CGPSConfig &config, co
     }
     record.antenna = antennaNote(config);
     record.measuredAntennaHeight = config.GetAntennaHeight(HeightAsMeasured);
+    record.antennaHeight = config.GetAntennaHeight(HeightToPhaseCentre);
 
     record.time = clockNumber(s.StopTime.time());
     record.latitude = s.Geodetic.Latitude;
@@ -88,7 +89,6 @@ std::optional<Reading> readingOf(const G2DataStatistics &statistics, const CGPSC
         .gnss = GnssReading{.latitude = position.Latitude,
             .longitude = position.Longitude,
             .height = position.Height,
-            .antennaHeight = config.GetAntennaHeight(HeightToPhaseCentre),
             .record = recordOf(statistics, config, host.Units())},
         .accuracy = host.Units().ConvertDistance(deviation, unit::Metre, unit::Display)};
 }

@@ -61,6 +61,7 @@ struct GnssPointRecord {
     std::optional<LoggingTime> loggingTime;
     std::optional<AntennaNote> antenna;
     double measuredAntennaHeight = 0;
+    double antennaHeight = 0; // from the ground mark to the phase centre
 
     double time = 0; // hhmmss.ssss as one number
     double latitude = undefined;

@@ -21,7 +21,9 @@ GeodeticPosition receivedBasePosition(const GnssPointRecord &measured)
     const auto &[x, y, z] = measured.baseline;
     if (const auto &reference = measured.reference; reference && isDefined(reference->latitude))
         return {PositionConverted, reference->latitude, reference->longitude, reference->height, {}};
-    return shifted({PositionConverted, measured.latitude, measured.longitude, measured.height, {}}, {-x, -y, -z});
+    // The vector ends at the rover's antenna, not at the mark below it.
+    const double antenna = measured.height + measured.antennaHeight;
+    return shifted({PositionConverted, measured.latitude, measured.longitude, antenna, {}}, {-x, -y, -z});
 }
 
 void RecordedBase::correctHeight(double measured, double toPhaseCentre)

@@ -39,6 +39,7 @@ struct Crew : Job {
         record.height = found.height;
         record.realTime = GnssPointRecord::RealTime{.epochs = 5, .solution = "RTK fixed"};
         record.offset = offset;
+        record.antennaHeight = 2;
         if (receiver == TellsVector) {
             const PntXYZ vector = difference(earthCentred(raised(found, 2)), earthCentred(sent));
             record.baseline = {vector.x, vector.y, vector.z};
@@ -47,6 +48,14 @@ struct Crew : Job {
                 "1", sent.latitude, sent.longitude, sent.height - (receiver == TellsMark ? 1.5 : 0), "RTCM3"};
         }
         raw.WriteGnssStatistics(makePoint(name, 0, 0, 0), shown(2), record);
+        last = record;
+    }
+    /// Returns how far the last measurement is from the target when the rover itself moves it along with its base.
+    double missOfRover()
+    {
+        GnssBases bases = replay(ReplayMode::RestoreState).bases;
+        const GeodeticPosition there{PositionConverted, last.latitude, last.longitude, last.height, {}};
+        return metresBetween(target, shifted(there, bases.shiftOf({bases.findBase(receivedBasePosition(last))})));
     }
     /// Returns the distance in metres between the point's position and `truth`.
     double miss(const QString &name, const GeodeticPosition &truth = target)
@@ -59,6 +68,7 @@ struct Crew : Job {
 
     Receiver receiver;
     GeodeticPosition antenna, sent;
+    GnssPointRecord last;
 };
 
 } // namespace
@@ -95,6 +105,7 @@ TEST(GnssBases, WhatWasMeasuredGoesAlongWithItsBase)
             EXPECT_LT(crew.miss("day1"), exact) << "its antenna stood as it was measured";
             crew.measure("late"); // the base was not restarted, and still sends its old position
             EXPECT_LT(crew.miss("late"), exact);
+            EXPECT_LT(crew.missOfRover(), exact);
             EXPECT_NEAR(crew.miss("next"), std::hypot(2, 6, 1), exact) << "nobody knows better";
 
             EXPECT_EQ(crew.replay(ReplayMode::RestoreState).bases.setups(), (std::vector{0, 1, 3}));

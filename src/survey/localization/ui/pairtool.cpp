@@ -77,7 +77,7 @@ void PairTool::record(const GnssReading &reading) const
 {
     CTDSRaw &raw = m_bench.project.rawFile();
     RawRecords records = raw.records();
-    records.WriteGnssOccupation({}, records.fromMetres(reading.antennaHeight), reading.record);
+    records.WriteGnssOccupation({}, records.fromMetres(reading.record.antennaHeight), reading.record);
     if (const auto failure = raw.Append(records))
         CPrompt(CLoadStr(text::PairTitle)).ShowMessage(failure->text);
 }
