@@ -281,9 +281,9 @@ QString CoordinateFile::firstWesternText() const
 {
     const auto isLetterOfCodePage = [](char letter) { return uchar(letter) >= 0x80; };
     const auto isEnd = [](char letter) { return QByteArrayView(" ,;\t\r\n\"").contains(letter); };
-    const auto letter = std::ranges::find_if(m_bytes, isLetterOfCodePage);
-    if (m_isUtf8 || letter == m_bytes.end())
+    if (m_isUtf8)
         return {};
+    const auto letter = std::ranges::find_if(m_bytes, isLetterOfCodePage);
     const auto begin = std::find_if(std::reverse_iterator(letter), m_bytes.rend(), isEnd).base();
     return fromWindows1252({begin, std::find_if(letter, m_bytes.end(), isEnd)});
 }
