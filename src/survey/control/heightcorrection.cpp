@@ -42,8 +42,9 @@ QString withNumber(const QString &record, int field, double value)
     const qsizetype point = fields[field].indexOf(u'.');
     const int decimals = std::max(3, point < 0 ? 0 : int(fields[field].size() - point - 1));
     const QString more = QString::number(value, 'f', 4);
-    fields[field] = fields[field].left(2)
-        + (decimals == 3 && !more.endsWith(u'0') ? more : QString::number(value, 'f', decimals));
+    fields[field].truncate(2);
+    if (isDefined(value))
+        fields[field] += decimals == 3 && !more.endsWith(u'0') ? more : QString::number(value, 'f', decimals);
     return fields.join(u',');
 }
 
@@ -156,8 +157,8 @@ private:
 
     void lower(qsizetype line, int field, double by)
     {
-        if (const double height = numberIn(m_lines[line], field); by != 0 && isDefined(height))
-            m_edits.changed[line] = withNumber(m_lines[line], field, height - by);
+        if (const double lowered = numberIn(m_lines[line], field) - by; by != 0 && isDefined(lowered))
+            m_edits.changed[line] = withNumber(m_lines[line], field, lowered);
     }
     /// Lowers a pair of the local transformation with its position. Without a CT record above it, it is a known pair in
     /// another coordinate system.

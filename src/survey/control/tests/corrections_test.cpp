@@ -96,6 +96,19 @@ TEST(Corrections, AnInstrumentHeightIsThatOfItsSetup)
     expectSame(editsOf(day, {.line = lineOf(day, "LS"), .text = "LS,HI1.620,HR1.800"}).appliedTo(day), right);
 }
 
+TEST(Corrections, AHeightThatIsClearedStaysReadable)
+{
+    const QStringList cleared = editsOf(day, {.line = lineOf(day, "LS"), .text = "LS,HI,HR1.800"}).appliedTo(day);
+    EXPECT_EQ(cleared.filter(QRegularExpression("^LS,HI,HR")).size(), 3) << qPrintable(cleared.join('\n'));
+
+    const QStringList rover{"AH,DC2,MA2.000,ME1,RA2.100",
+        "EP,TM10:00:00,LA51.08900000,LN-115.35900000,HT700.0000,RH0.000,--", "GS,PNG,N 1.0000,E 2.0000,EL700.0000,--"};
+    for (const char *typed : {"AH,DC2,MA2.000,ME1,RA", "AH,DC2,MA,ME1,RA2.100"}) {
+        const QStringList positions = editsOf(rover, {.line = 0, .text = typed}).appliedTo(rover);
+        EXPECT_EQ(positions.last(2), rover.last(2)) << typed;
+    }
+}
+
 TEST(Corrections, APrismConstantLengthensItsShots)
 {
     HeightGroup run = measuredIn(day, lineOf(day, "SS,OPA,FP1"));
