@@ -39,6 +39,8 @@ int fieldOf(Of of)
 QString withNumber(const QString &record, int field, double value)
 {
     QStringList fields = record.split(u',');
+    if (field >= fields.size()) // a damaged record
+        return record;
     const qsizetype point = fields[field].indexOf(u'.');
     const int decimals = std::max(3, point < 0 ? 0 : int(fields[field].size() - point - 1));
     const QString more = QString::number(value, 'f', 4);

@@ -109,6 +109,13 @@ TEST(Corrections, AHeightThatIsClearedStaysReadable)
     }
 }
 
+TEST(Corrections, ADamagedRecordOfHeightsStaysAsItIs)
+{
+    const QStringList lines = with(day, "LS", "LS,HI1.500,HR1.800", "LS,HI1.500");
+    const HeightGroup run{MeasuredHeight::Target, 1.8, {lineOf(lines, "SS,OPA,FP1")}};
+    EXPECT_EQ(withHeight(lines, run, 1.7).appliedTo(lines), lines);
+}
+
 TEST(Corrections, APrismConstantLengthensItsShots)
 {
     HeightGroup run = measuredIn(day, lineOf(day, "SS,OPA,FP1"));
