@@ -71,7 +71,7 @@ std::optional<Failure> BaseRecords::readCorrection(
         return std::nullopt;
     }
     QString point;
-    if (fields.text(1, "PN", point))
+    if (fields.text(1, "PN", point) && point.trimmed() != base->point)
         base->point = point.trimmed() == u"0" ? QString() : m_project.points().nameInRecords(point.trimmed());
     fields.number(2, "LA", base->mark.latitude);
     fields.number(3, "LN", base->mark.longitude);
@@ -107,7 +107,6 @@ std::optional<Failure> BaseRecords::correct(const std::vector<RecordedBase> &cor
     grid.station.localization = {};
     const auto positions = m_project.recordedPositions();
     positions->follow(grid);
-    bool isOfFit = false;
     for (structPntPairs pair : grid.localizationPoints) {
         const PositionBase base = replayed.basesOfPairs.value(pair.point.name);
         const PntXYZ shift = difference(after.shiftOf(base), before.shiftOf(base));
@@ -119,12 +118,8 @@ std::optional<Failure> BaseRecords::correct(const std::vector<RecordedBase> &cor
         pair.sourceNorth = place->y;
         pair.sourceElevation = isDefined(pair.sourceElevation) ? place->z : undefined;
         records.WriteReferencePoint(pair);
-        isOfFit |= pair.usage != PairNotUsed;
     }
-    auto failure = m_project.reprocess(*positions, records, before.last() + 1);
-    if (isOfFit)
-        m_project.noteTransformationOutdated();
-    return failure;
+    return m_project.reprocess(*positions, records, before.last() + 1);
 }
 
 std::optional<Failure> BaseRecords::followPoints(const std::vector<Pnt> &points, const RawRecords &records)
@@ -149,22 +144,29 @@ std::optional<Failure> BaseRecords::followPoints(const std::vector<Pnt> &points,
     return records.isEmpty() ? std::nullopt : m_project.Adjust(records);
 }
 
-std::optional<Failure> BaseRecords::followGeoid(const QString &before)
+std::optional<Failure> BaseRecords::followBasis(const JobState &before)
 {
-    JobState then = m_project.job();
-    then.geoid = before;
     const auto former = m_project.recordedPositions(), present = m_project.recordedPositions();
-    former->follow(then);
-    present->follow(m_project.job());
-    std::vector<RecordedBase> all;
-    if (auto failure = bases(all))
+    if (!former)
+        return std::nullopt;
+    ReplayResult replayed;
+    if (auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
         return failure;
+    former->follow(before);
+    present->follow(m_project.job());
+    QSet<int> held; // the last records of the bases that keep their positions
+    for (const structPntPairs &pair : m_project.job().localizationPoints)
+        if (const PositionBase base = replayed.basesOfPairs.value(pair.point.name);
+            pair.usage != PairNotUsed && base.baseRecord >= 0)
+            held << replayed.bases.now(base.baseRecord).corrects.number;
     RawRecords records = m_project.rawFile().records();
-    for (RecordedBase &base : all) {
-        const auto place = base.isOnGrid ? former->toProject(base.mark.latitude, base.mark.longitude, base.mark.height)
-                                         : std::nullopt;
+    for (const int number : replayed.bases.setups()) {
+        RecordedBase base = replayed.bases.now(number);
+        if (!base.isOnGrid || held.contains(number))
+            continue;
+        const auto place = former->toProject(base.mark.latitude, base.mark.longitude, base.mark.height);
         const GeodeticPosition there = place ? present->toWgs84(*place) : GeodeticPosition();
-        if (!place || there.result == PositionFailed)
+        if (!place || there.result == PositionFailed || metresBetween(there, base.mark) < sameMetres / 10)
             continue;
         base.mark = there;
         base.write(records);

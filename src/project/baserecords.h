@@ -9,6 +9,7 @@
 
 class CQuillmarkDoc;
 class RawRecords;
+struct JobState;
 
 /// The GNSS bases in the records of the open project. BP records say what a base has sent, so they stay as they are; a
 /// correction is a new record at the end of the file. All that was measured from the base moves with it.
@@ -30,9 +31,10 @@ public:
     /// Call this when points lie elsewhere and did so from the beginning. Corrects the bases that stand on them, and
     /// adjusts the points by `records`, which may be empty, in the same step.
     [[nodiscard]] std::optional<Failure> followPoints(const std::vector<Pnt> &points, const RawRecords &records);
-    /// Call this when the geoid `before` was replaced by another one. Records the bases that were given in project
-    /// coordinates again: they keep these coordinates, so their heights above the ellipsoid change.
-    [[nodiscard]] std::optional<Failure> followGeoid(const QString &before);
+    /// Call this when the geoid or the local transformation in `before` was replaced by another one. Records the bases
+    /// that were given in project coordinates again: they keep these coordinates, so their positions change. Those from
+    /// which the pairs in use were measured keep their positions.
+    [[nodiscard]] std::optional<Failure> followBasis(const JobState &before);
 
 private:
     [[nodiscard]] std::optional<Failure> correct(const std::vector<RecordedBase> &corrections, RawRecords records);

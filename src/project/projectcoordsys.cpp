@@ -107,6 +107,7 @@ std::optional<Failure> ProjectCoordSys::ChangeProjectSystem(const ProjectSystem 
 {
     const ProjectSystem before = GetProjectSystem();
     const LocalTransformation fit = localTransformation();
+    const JobState job = m_project.job();
     const bool converts = !before.systemKey.isEmpty() && convertsPoints();
     if (auto failure = m_project.changeBasis({.system = names}))
         return failure;
@@ -116,7 +117,7 @@ std::optional<Failure> ProjectCoordSys::ChangeProjectSystem(const ProjectSystem 
         return std::nullopt;
     }
     if (before.systemKey == now.systemKey && before.geoidName != now.geoidName)
-        if (auto failure = BaseRecords(m_project).followGeoid(before.geoidName))
+        if (auto failure = BaseRecords(m_project).followBasis(job))
             return failure;
     convertHeights();
     return std::nullopt;

@@ -12,7 +12,6 @@
 #include "foundation/freememory.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
-#include "job/notes/recordwords.h"
 #include "job/notes/reprocessednote.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/raw/rawfile.h"
@@ -581,8 +580,6 @@ std::optional<Failure> CQuillmarkDoc::edit(const RecordEdits &edits)
         return failure;
     if (auto failure = rememberBefore())
         return failure;
-    m_hasPairsEdited
-        |= std::ranges::any_of(edits.changed, [](const auto &edit) { return edit.second.startsWith(u"RP,"); });
     return editMarked(*this, [&](CTDSRaw &raw) { return raw.BackupFile(edits.appliedTo(lines)); });
 }
 
@@ -623,8 +620,6 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, const RawRecords *
             moved.insert(name, Moved::ByReplay);
         m_recomputed.stayed << pointsRestingOn(moved, m_points);
         m_recomputed.stayed.sort();
-        if (std::exchange(m_hasPairsEdited, false) && !IsIdentity(result.state.station.localization))
-            noteTransformationOutdated();
     }
     if (mode != ReplayMode::RestoreState)
         m_report.recomputedPoints = recomputed;
@@ -790,7 +785,6 @@ void CQuillmarkDoc::unload()
         (*part)->close();
     m_isOpen = false;
     m_before.reset();
-    m_hasPairsEdited = false;
     rawFile().Close();
     m_design->cgPoints().SetActiveSet(nullptr);
     m_points.ReleaseCollection();

@@ -176,8 +176,6 @@ public:
     [[nodiscard]] std::optional<Failure> edit(const RecordEdits &edits);
     /// Returns what the last recomputation did to the points.
     const Recomputed &recomputed() const { return m_recomputed; }
-    /// Notes that the local transformation was computed from positions that have moved since, and has stayed as it is.
-    void noteTransformationOutdated() { m_recomputed.isTransformationOutdated = true; }
 
 signals:
     void opened();
@@ -242,7 +240,6 @@ private:
     OpeningReport m_report;
     Recomputed m_recomputed;
     std::optional<ReplayResult> m_before; // a replay of the records as they were before the present correction
-    bool m_hasPairsEdited = false; // edits have changed point pairs of the local transformation
     std::vector<ProjectPart *> m_parts;
     geodesy::Dictionary *m_dictionary = nullptr;
     const PointRules *m_pointRules = nullptr;

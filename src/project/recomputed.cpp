@@ -34,8 +34,13 @@ Recomputed compareRecomputed(const CSvPnts &project, const ReplayResult &replaye
         if (!isAtPlace(before.stakes[i].place, replayed.stakes[i].place))
             found.stakes << i;
     }
-    found.isTransformationOutdated = std::ranges::any_of(replayed.state.localizationPoints,
-        [&](const structPntPairs &pair) { return pair.usage != PairNotUsed && hasMoved(pair.point.name); });
+    std::vector<structPntPairs> pairs = before.state.localizationPoints;
+    found.isTransformationOutdated = !IsIdentity(replayed.state.station.localization)
+        && std::ranges::any_of(replayed.state.localizationPoints, [&](const structPntPairs &pair) {
+               const QString &name = pair.point.name; // a base follows its point, and takes the pair along
+               return pair.usage != PairNotUsed && !replayed.isPairOfBase(name)
+                   && (hasMoved(name) || !isAtPlace(sourceOf(pairOf(pairs, name)), sourceOf(pair)));
+           });
     return found;
 }
 
@@ -70,77 +75,67 @@ QString Recomputed::text() const
 
 namespace {
 
+using enum Moved;
+
 /// One reading of the records, to find what rests on moved points.
 struct RestSearch {
     QHash<QString, Moved> moved;
-    QSet<QString> names; // of the points to follow, from their beginnings
     QHash<qint64, Moved> off; // how points have moved or are off, by the lines with which they begin
-
-    ValuesByPoint<qint64> lines = {}; // with which the points begin; -1 if no record does
-    QHash<QString, Moved> computed = {}; // how the next record of a point is off
-    Moved setup = Moved::Not, base = Moved::Not, sights = Moved::Not;
-    QByteArray last = {}; // code of the last record
+    ValuesByPoint<qint64> lines; // with which the points begin; -1 if no record does
+    QHash<QString, Moved> computed; // how the next record of a point is off
+    Moved setup = Not, base = Not, sights = Not;
+    QByteArray last; // code of the last record
 
     Moved of(const QString &name) const { return off.value(lines.value(name.trimmed())); }
-    void add(const QString &name, Moved how);
-    void readComment(QByteArrayView comment);
-    void readPoint(qint64 line, const RawFields &fields, bool isNew);
-    void read(qint64 line, QByteArrayView record);
-};
-
-void RestSearch::add(const QString &name, Moved how)
-{
-    names.insert(name);
-    if (const qint64 line = lines.value(name); line != 0)
-        off[line] = std::max(off[line], how);
-}
-
-void RestSearch::readComment(QByteArrayView comment)
-{
-    const auto note = ReplayNote::read(comment);
-    if (note && note->kind == ReplayNote::Rename && names.contains(asRecordText(note->text).trimmed()))
-        names.insert(note->name);
-    if (note && note->kind == ReplayNote::Typed && last == "AP" && !moved.contains(note->name))
-        lines.remove(note->name); // its place was typed, and rests on nothing
-    const auto result = ComputedNote::read(comment);
-    for (const QString &from : result ? result->bases : QStringList())
-        if (last != "RE" || of(from) > Moved::ByReplay) // a replay finds the elevation from a benchmark again
-            computed[result->point] = std::max(computed[result->point], of(from));
-}
-
-void RestSearch::readPoint(qint64 line, const RawFields &fields, bool isNew)
-{
-    const Moved measured = fields.is("SP")   ? std::exchange(sights, Moved::Not)
-        : fields.is("GS") || fields.is("GK") ? base
-        : fields.is("AP")                    ? Moved::Not
-                                             : setup;
-    Moved how = computed.take(lines.name);
-    if (isNew && measured > Moved::ByReplay)
-        how = std::max(how, measured);
-    if (isNew && (how != Moved::Not || names.contains(lines.name))) // what rests on a replaced point is off as well
-        lines.insert(lines.name, moved.contains(lines.name) && lines.former ? lines.former : line);
-    if (how != Moved::Not)
-        add(lines.name, how);
-}
-
-void RestSearch::read(qint64 line, QByteArrayView record)
-{
-    if (record.startsWith("--"))
-        readComment(record);
-    const auto given = lines.read(record);
-    const RawFields fields(record);
-    QString first, second;
-    if (given)
-        readPoint(line, fields, given == ReplayNote::Replace);
-    else if (fields.is("BK") && fields.text(1, "OP", first) && fields.text(2, "BP", second))
-        setup = std::max(of(first), of(second) == Moved::InPlan ? Moved::InPlan : Moved::Not);
-    else if (fields.is("BP") && fields.text(1, "PN", first))
-        base = of(first);
-    else if (fields.is("RS") && fields.text(1, "PN", first))
-        sights = std::max(sights, of(first));
-    if (!fields.isComment())
+    void add(const QString &name, Moved how)
+    {
+        lines.names.insert(name); // the next reading follows the point from its beginning
+        if (const qint64 line = lines.value(name); line != 0)
+            off[line] = std::max(off[line], how);
+    }
+    void readComment(QByteArrayView comment)
+    {
+        const auto note = ReplayNote::read(comment);
+        if (note && note->kind == ReplayNote::Typed && last == "AP" && !moved.contains(note->name))
+            lines.remove(note->name); // its place was typed, and rests on nothing
+        const auto result = ComputedNote::read(comment);
+        for (const QString &from : result ? result->bases : QStringList())
+            if (last != "RE" || of(from) > ByReplay) // a replay finds the elevation from a benchmark again
+                computed[result->point] = std::max(computed[result->point], of(from));
+    }
+    void readPoint(qint64 line, const RawFields &fields, bool isNew)
+    {
+        const Moved measured = fields.is("SP") || fields.is("AP") ? std::exchange(sights, Not)
+            : fields.is("GS") || fields.is("GK")                  ? base
+                                                                  : setup;
+        Moved how = computed.take(lines.name);
+        if (isNew && measured > ByReplay)
+            how = std::max(how, measured);
+        if (isNew && moved.contains(lines.name) && lines.former) // what rests on a replaced point is off as well
+            lines.insert(lines.name, lines.former);
+        else if (isNew && (how != Not || lines.names.contains(lines.name)))
+            lines.insert(lines.name, line);
+        if (how != Not)
+            add(lines.name, how);
+    }
+    void read(qint64 line, QByteArrayView record)
+    {
+        const RawFields fields(record);
+        const auto given = lines.read(record);
+        QString first, second;
+        if (fields.isComment())
+            return readComment(record);
+        if (given)
+            readPoint(line, fields, given == ReplayNote::Replace);
+        else if (fields.is("BK") && fields.text(1, "OP", first) && fields.text(2, "BP", second))
+            setup = std::max(of(first), of(second) == InPlan ? InPlan : Not);
+        else if (fields.is("BP") && fields.text(1, "PN", first))
+            base = of(first);
+        else if (fields.is("RS") && fields.text(1, "PN", first))
+            sights = std::max(sights, of(first));
         last = fields.code().toByteArray();
-}
+    }
+};
 
 } // namespace
 
@@ -150,19 +145,18 @@ QStringList pointsRestingOn(const QHash<QString, Moved> &moved, CSvPnts &points,
     for (const auto &[name, how] : moved.asKeyValueRange())
         search.moved.insert(asRecordText(name), how);
     do { // again, as a reading may find former names of a point, or that an earlier point rests on a later one
-        search = last = {search.moved, search.names, search.off};
-        for (const QString &name : last.names)
+        last = std::exchange(search, {.moved = search.moved, .off = search.off});
+        for (const QString &name : search.lines.names = last.lines.names)
             search.lines.insert(name, -1);
         std::ignore = points.raw().readRecords(
             [&search](qint64 line, QByteArrayView record, bool) { search.read(line, record); }, 0, to);
         for (const auto &[name, how] : search.moved.asKeyValueRange())
             search.add(name, how);
-    } while (search.names != last.names || search.off != last.off);
+    } while (search.lines.names != last.lines.names || search.off != last.off);
     QStringList resting;
-    for (const auto &[name, line] : search.lines.asKeyValueRange()) {
+    for (const auto &[name, line] : search.lines.asKeyValueRange())
         if (search.off.contains(line) && !search.moved.contains(name) && points.PointExists(points.nameInRecords(name)))
             resting << points.nameInRecords(name);
-    }
     resting.sort();
     return resting;
 }

@@ -168,9 +168,14 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     base.expectPoint("7", baseOnSite);
 
     base.hand.at({}).tap("Average").at("Base position").tap("Averaged, on a known point");
-    base.hand.at({}).tap("Measure").at(page).see("is shifted").tap("Continue");
-    base.hand.see("Epochs: ").enter("Known point", "3").picture("base-average").tap("Use");
-    base.hand.at("Base point").see("tied to").enter("Name", "8").tap("Store");
+    base.hand.at({}).tap("Measure").at(page).see("Epochs: ").enter("Known point", "3").picture("base-average");
+    base.hand.tap("Use")
+        .see("is shifted")
+        .tap("Continue")
+        .at("Base point")
+        .see("tied to")
+        .enter("Name", "8")
+        .tap("Store");
     base.startBase();
     ASSERT_TRUE(base.program.run());
     base.program.reopenProject();
@@ -285,6 +290,161 @@ struct KnownBase : GnssCrew {
 };
 
 } // namespace
+
+namespace {
+
+/// Two mornings on two known points, KP3 at the base's mark and KP1 at the rover's. The averages are metres off.
+struct Mornings : KnownBase {
+    explicit Mornings(bool hasOwnCoordinates)
+    {
+        const double toSite = feet * groundFactor;
+        if (hasOwnCoordinates)
+            known = {PntXYZ{700, 800, 90},
+                PntXYZ{700 + (roverGrid.x - baseGrid.x) * toSite, 800 + (roverGrid.y - baseGrid.y) * toSite,
+                    90 + 2 * feet}};
+        program.addPoint("KP3", known[0]);
+        program.addPoint("KP1", known[1]);
+    }
+    /// Averages a wrong position on a known point, and starts the base there.
+    void setUpOn(const char *point, const WorldPlace &mark, double metresNorth, double metresUp, bool isTied = false)
+    {
+        antenna = mark.raised(receiver.world().antenna().height - receiver.world().mark.height);
+        receiver.with([&](ReceiverWorld &world) {
+            world.mark = {mark.latitude + metresNorth / 111250, mark.longitude, mark.height + metresUp};
+        });
+        awaitPosition().tap("Measure").at("Base on an averaged position").see("Epochs: ").enter("Known point", point);
+        hand.tap("Use");
+        if (isTied)
+            hand.at("Base point").see("tied to").enter("Name", "8").tap("Store");
+        hand.at("Correction link").tap("Connect").at({});
+        hand.until("a broadcast", [this] { return receiver.world().broadcast.has_value(); });
+        ASSERT_TRUE(program.run());
+    }
+    /// Stores what a rover measures on this mark: it has the error of the position that the base sends.
+    void measure(const QString &name, const WorldPlace &mark)
+    {
+        const WorldPlace sent = receiver.world().broadcast->antenna;
+        std::array<double, 3> place = mark.earthCentred();
+        for (std::size_t i = 0; i < 3; ++i)
+            place[i] += sent.earthCentred()[i] - antenna.earthCentred()[i];
+        const WorldPlace found = WorldPlace::of(place);
+        GnssPointRecord epoch;
+        std::tie(epoch.latitude, epoch.longitude, epoch.height)
+            = std::tuple(found.latitude, found.longitude, found.height);
+        epoch.realTime = GnssPointRecord::RealTime{.epochs = 5, .solution = "RTK fixed"};
+        epoch.reference = GnssPointRecord::Reference{"1", sent.latitude, sent.longitude, sent.height, "RTCM3"};
+        Pnt point(bench.coordSys.positions().toProject(found.latitude, found.longitude, found.height).point);
+        point.name = name;
+        RawRecords records = bench.project.rawFile().records();
+        records.WriteGnssStatistics(point, 2 * feet, epoch);
+        ASSERT_FALSE(bench.points.AddOrReplacePoint(
+            {.record = point,
+                .origin = PointOrigin::measured(PointOrigin::OnGround),
+                .position = GnssPosition{found.latitude, found.longitude, found.height * feet}},
+            records));
+    }
+    void expectUnmoved(const char *when)
+    {
+        SCOPED_TRACE(when);
+        expectPoint("A20", known[1]);
+        expectPoint("B20", known[0]);
+    }
+    /// Applies the fit, computed again if there are pairs.
+    void applyFit()
+    {
+        hand.menu("Survey", "Fit to control").at("Fit to control");
+        if (!bench.job.localizationPoints.empty()) {
+            hand.tap("Point pairs").at("Point pairs").tap("Compute").at("*").press(Qt::Key_Return);
+            hand.at("Point pairs").tap("Done").at("Fit to control");
+        }
+        hand.tap("Apply").see("stored GNSS points").tap("Convert").at("Fit to control").tap("Done").at("Menu");
+        hand.tap("Map");
+        ASSERT_TRUE(program.run());
+    }
+
+    std::array<PntXYZ, 2> known{PntXYZ{baseGrid.x * feet, baseGrid.y *feet, baseGrid.z *feet},
+        PntXYZ{roverGrid.x * feet, roverGrid.y *feet, roverGrid.z *feet}};
+    WorldPlace antenna; // the true position of the base's antenna
+};
+
+} // namespace
+
+TEST(Base, StandsOnItsKnownPointWhateverItAverages)
+{
+    for (const bool hasOwnCoordinates : {false, true}) {
+        SCOPED_TRACE(hasOwnCoordinates);
+        Mornings base(hasOwnCoordinates);
+        base.connect();
+        base.awaitPosition().tap("Known base").at("Base position").tap("Averaged, on a known point").at({});
+        base.setUpOn("KP3", baseMark, 1, 2, hasOwnCoordinates);
+        base.measure("A20", roverMark);
+        base.setUpOn("KP1", roverMark, -2, -1);
+        base.measure("B20", baseMark);
+        base.expectUnmoved("measured");
+        base.applyFit();
+        base.expectUnmoved("applied");
+        EXPECT_FALSE(base.bench.project.recompute());
+        base.expectUnmoved("recomputed");
+    }
+}
+
+TEST(Base, FollowsItsCorrectedPointWithoutAnotherFit)
+{
+    Mornings base(true);
+    base.connect();
+    base.awaitPosition().tap("Known base").at("Base position").tap("Averaged, on a known point").at({});
+    base.setUpOn("KP3", baseMark, 1, 2, true);
+    base.measure("A20", roverMark);
+    Pnt corrected = base.bench.points.pointRecord("KP3").value();
+    corrected.z += 0.5;
+    ASSERT_FALSE(base.bench.project.correctPlaces({corrected}));
+    EXPECT_FALSE(base.bench.project.recomputed().isTransformationOutdated);
+    const PntXYZ raised{base.known[1].x, base.known[1].y, base.known[1].z + 0.5};
+    base.expectPoint("A20", raised);
+    base.applyFit();
+    base.expectPoint("A20", raised);
+}
+
+TEST(Base, StandsOnItsKnownPointUnderACorrectedFitToo)
+{
+    constexpr double error = 0.12;
+    Mornings base(false);
+    base.program.addPoint("BM", {base.known[0].x, base.known[0].y, base.known[0].z + error});
+    SiteFit fit(base.bench.project);
+    ASSERT_FALSE(fit.storePair("BM", base.known[0], PairVertical));
+    ASSERT_FALSE(fit.solve({}));
+    ASSERT_FALSE(fit.recordParameters());
+    base.connect();
+    base.awaitPosition().tap("Known base").at("Base position").tap("Averaged, on a known point").at({});
+    base.setUpOn("KP3", baseMark, 1, 2);
+    base.measure("A20", roverMark);
+    base.expectPoint("A20", base.known[1]);
+    Pnt benchmark = base.bench.points.pointRecord("BM").value();
+    benchmark.z -= error;
+    ASSERT_FALSE(base.bench.project.correctPlaces({benchmark}));
+    EXPECT_TRUE(base.bench.project.recomputed().isTransformationOutdated);
+    base.applyFit();
+    base.expectPoint("A20", base.known[1]);
+    base.seeBar("Base", Tone::WarnSoft); // it still sends the position that it had under the old fit
+    EXPECT_TRUE(base.program.run());
+}
+
+TEST(Base, OfAnotherProjectIsSetUpAgainInThisOne)
+{
+    KnownBase base;
+    base.start();
+    base.seeSending();
+    ASSERT_TRUE(base.program.run());
+    base.program.newProject("Next", ProjectKind::Awkward);
+    ASSERT_FALSE(base.bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+    base.program.addPoint("1", {baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet});
+    base.seeBar("Base", Tone::WarnSoft).tap("Measure");
+    base.usePoint("1");
+    base.startBase();
+    base.seeSending();
+    ASSERT_TRUE(base.program.run());
+    EXPECT_TRUE(base.records().contains("BP,PN1,"));
+}
 
 TEST(Base, IsCorrectedInTheRawData)
 {

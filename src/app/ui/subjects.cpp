@@ -17,7 +17,7 @@
 #include "survey/cogo/ui/calculator/calculatordlg.h"
 #include "survey/cogo/ui/cogotools.h"
 #include "survey/control/ui/controltools.h"
-#include "survey/localization/basetie.h"
+#include "survey/localization/sitefit.h"
 #include "survey/localization/ui/localizationtools.h"
 #include "survey/methods/ui/methodtools.h"
 #include "survey/roads/ui/roadstakingtools.h"
@@ -43,8 +43,9 @@ void installSubjects(Workbench &bench)
     installRoadTools(bench);
     InstrumentTools &instruments = installInstrumentTools(bench);
     installGnssTools(bench, instruments);
-    installBaseTools(
-        bench, instruments, std::bind_front(tieBaseToPoint, std::ref(bench.project), std::cref(bench.positions)));
+    installBaseTools(bench, instruments, [&bench](const QString &point, const GeodeticPosition &base) {
+        return SiteFit(bench.project).tie(point, bench.positions, base);
+    });
     installCogoTools(bench, instruments);
     installBoundaryTools(bench);
     TotalStationTools &station = installTotalStationTools(bench, instruments);

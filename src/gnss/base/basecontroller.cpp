@@ -46,6 +46,10 @@ BaseController::BaseController(const Context &context) : m_context(context)
         update();
     });
     connect(&context.gnss, &G2::driverChanged, this, &BaseController::update);
+    connect(&context.gnss, &G2::newData, this, [this] {
+        if (m_mark) // another project may be open, or its records may have placed the base elsewhere
+            update();
+    });
 }
 
 BaseStatus BaseController::check() const
@@ -57,17 +61,21 @@ BaseStatus BaseController::check() const
 void BaseController::update()
 {
     const BaseStatus now = check();
-    const bool isDoubtful = now.isUncertain() || (now.isSending() && now.isOutdated());
+    const bool isDoubtful = now.isUncertain() || (now.isSending() && (!isRecorded() || now.isOutdated()));
     m_context.gnss.SetBaseTransmission(isDoubtful ? BaseTransmission::Uncertain
             : now.isSending()                     ? BaseTransmission::Sends
                                                   : BaseTransmission::Silent);
-    emit changed();
 }
 
 bool BaseController::lacksPlace() const
 {
     return m_context.gnss.Config.Profile.GNSSMode == InstrumentKind::GnssReference && m_context.gnss.IsConnected()
-        && !m_mark;
+        && !isRecorded();
+}
+
+bool BaseController::isRecorded() const
+{
+    return m_mark && GnssBases(m_context.project.points().ellipsoidal().bases()).findBase(*m_mark) >= 0;
 }
 
 // ---- Setting up the base
@@ -85,6 +93,16 @@ bool BaseController::isTooFar(const GeodeticPosition &mark)
         return false;
     m_context.questions.tell(CLoadStr(text::BaseTooFar).arg(misfit->distance / 1000, 0, 'f', 3));
     return true;
+}
+
+BasePlace BaseController::placeOn(const Pnt &point, const GeodeticPosition &average) const
+{
+    const CSvPnts &points = m_context.project.points();
+    const CgPointQM &stored = *points.FindPoint(point.name);
+    const KnownPosition known = KnownPosition::ofPoint(m_context.host, point, points.positionOf(stored));
+    if (!known.isComplete() || BaseMisfit{metresBetween(known.geodetic, average)}.isTooFar())
+        return {.mark = average, .isAverage = true, .tiedTo = point.name};
+    return {.mark = known.geodetic, .point = point, .isOnGrid = !stored.hasGeodetic()};
 }
 
 bool BaseController::setUp(BasePlace place)
@@ -120,19 +138,18 @@ std::optional<Failure> BaseController::record(BasePlace &place)
         .measuredHeight = config.GetAntennaHeight(HeightAsMeasured),
         .antenna = antennaNote(config),
         .point = place.point ? place.point->name : QString(),
-        .isAverage = place.isAverage,
+        .isAverage = place.isAverage && place.tiedTo.isEmpty(),
         .isOnGrid = place.isOnGrid};
     if (!place.point) {
         auto position
             = KnownPosition::ofGeodetic(m_context.host, place.mark.latitude, place.mark.longitude, place.mark.height);
         if (const auto known = m_context.project.points().pointRecord(place.tiedTo))
             position.place = *known; // the new local transformation will place the base there
-        place.point
-            = m_context.questions.storePoint(place, position, [&recordedBase](RawWriter &records, const Pnt &stored) {
-                  recordedBase.point = stored.name;
-                  recordedBase.write(records);
-                  records.WriteGnssPoint(stored);
-              });
+        place.point = m_context.questions.storePoint(place, position, [&](RawWriter &records, const Pnt &stored) {
+            recordedBase.point = place.tiedTo.isEmpty() ? stored.name : place.tiedTo;
+            recordedBase.write(records);
+            records.WriteGnssPoint(stored);
+        });
         if (place.point)
             return std::nullopt;
         if (!place.tiedTo.isEmpty())

@@ -47,7 +47,9 @@ struct BasePlace {
     std::optional<Pnt> point = {}; ///< point of the project from which the position was taken
     bool isAverage = false;
     bool isOnGrid = false; ///< the position was given in the project's coordinates
-    QString tiedTo = {}; ///< known point under an averaged base, to which the local transformation is fitted
+    /// Known point under an averaged base, to which the local transformation is fitted: a site with its own
+    /// coordinates.
+    QString tiedTo = {};
 };
 
 /// Questions and messages to the surveyor. The program's windows implement them.
@@ -82,12 +84,15 @@ public:
     /// Everything in `context` is borrowed and must outlive this object.
     explicit BaseController(const Context &context);
 
-    /// Returns whether a base is connected that has not been given a position since.
+    /// Returns whether a base is connected that has not been given a position in this project since.
     bool lacksPlace() const;
     /// Returns whether the base was started and has not been stopped, whether or not its link works now.
     bool isRunning() const { return check().isRunning(); }
     BaseStatus check() const;
 
+    /// Returns the place of a base that stands on this point: the point's own position. `average` only shows whether
+    /// the base stands there. If the point's position is unknown or far away, the average is tied to the point.
+    BasePlace placeOn(const Pnt &point, const GeodeticPosition &average) const;
     /// Records the position of the base and puts it into the profile. The surveyor starts the base afterwards. Returns
     /// false if the position was rejected or could not be recorded; the surveyor has then been told why. The base is
     /// stopped if it was running.
@@ -101,11 +106,9 @@ public:
     /// Returns the epoch with the position that a point stored now would get.
     G2Data shown(G2Data epoch) const;
 
-signals:
-    void changed();
-
 private:
     void update();
+    bool isRecorded() const;
     bool isTooFar(const GeodeticPosition &mark);
     [[nodiscard]] std::optional<Failure> record(BasePlace &place);
 

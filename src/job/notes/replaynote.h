@@ -29,7 +29,8 @@ struct ReplayNote {
         Rename, ///< the DP and SP records that follow rename the point; the text is its new name
         Code, ///< the text is the point's code with its commas, which other records cannot hold
         EndSetup, ///< the instrument's set-up is no longer valid
-        BacksightZero, ///< "BP0" in the next set-up means a point named 0, not a known azimuth
+        BacksightZero, ///< "BP0" in the next set-up or "PN0" of the next base means a point named 0, not a missing
+                       ///< point
         Traits, ///< the text holds the point's PointTraits from now on
         Measured, ///< the point was measured, which the kind of its last record does not show
         Calculated, ///< the point was computed, which the kind of its last record does not show

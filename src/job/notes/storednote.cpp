@@ -13,15 +13,6 @@ StoredNote StoredNote::of(const CgPointQM &point)
         asRecordText(point.getName()), point.NewPnt(), point.getTimeStamp(), point.GetStakeOrder(), point.getRole()};
 }
 
-void StoredNote::restore(CgPointQM &point) const
-{
-    point.setTimeStamp(timeStamp);
-    if (stakeOrder == 0)
-        return;
-    point.SetStakeOrder(stakeOrder);
-    point.setRole(role);
-}
-
 QByteArray StoredNote::line() const
 {
     const auto number = [](double value) { // with the decimals of the point table

@@ -14,8 +14,6 @@ class CgPointQM;
 /// 945.000841,EL203.003782,SL3,RO2,--2026-05-04T07:30:00".
 struct StoredNote {
     static StoredNote of(const CgPointQM &point);
-    /// Gives the point that comes back its day, and its role and place in the staking list.
-    void restore(CgPointQM &point) const;
 
     QString point; ///< the name as spelled in records, with ';' for ','
     PntXYZ place; ///< undefined in older notes

@@ -441,7 +441,7 @@ void CSvPnts::takePositions(const ReplayResult &replayed)
 }
 
 std::optional<Failure> CSvPnts::store(const PointToStore &point, std::vector<PointEvent> &events,
-    std::vector<PointChange> *changes, const StoredNote *former)
+    std::vector<PointChange> *changes, const StoredNote &former)
 {
     const QString name = point.record.name.trimmed();
     CgPointQM *existing = FindPoint(name);
@@ -454,8 +454,12 @@ std::optional<Failure> CSvPnts::store(const PointToStore &point, std::vector<Poi
     auto after = stateAfter(point, existing);
     if (changes)
         changes->push_back(changeOf(existing, *after));
-    if (former)
-        former->restore(*after);
+    if (!former.timeStamp.isEmpty())
+        after->setTimeStamp(former.timeStamp);
+    if (former.stakeOrder > 0) {
+        after->SetStakeOrder(former.stakeOrder);
+        after->setRole(former.role);
+    }
     joinStakingList(*after);
     PointEvent change{.name = name, .kind = existing ? PointEvent::Changed : PointEvent::Added};
     change.role = after->getRole();
@@ -592,13 +596,12 @@ std::optional<Failure> CSvPnts::applyReplay(ReplayResult &replayed, const RawRec
                 if (present && !isAdjustedNow && isAsReplayed(*present, stored.record))
                     continue;
                 constexpr double shotPrecision = 0.0005; // for points that come back: long sights are rounded more
-                const auto former = replayed.deleted.constFind(point.record.name);
-                const bool isBack = !present && former != replayed.deleted.cend();
+                const StoredNote former = present ? StoredNote() : replayed.deleted.value(point.record.name);
                 if (present)
                     keepDecimals(stored.record, present->NewPnt(), recordedPrecision);
-                else if (isBack)
-                    keepDecimals(stored.record, former->place, shotPrecision);
-                if (auto failure = store(stored, events, nullptr, isBack ? &*former : nullptr))
+                else
+                    keepDecimals(stored.record, former.place, shotPrecision);
+                if (auto failure = store(stored, events, nullptr, former))
                     return failure;
             }
             m_replays += !events.empty();

@@ -2,6 +2,7 @@
 
 #include "datamodel/points/pointstorebase.h"
 #include "document/points/cgpointsqm.h"
+#include "job/notes/storednote.h"
 #include "job/orientate.h"
 #include "job/points/linecommand.h"
 #include "job/points/pointevent.h"
@@ -25,7 +26,6 @@ struct JobState;
 struct PointChange;
 struct ReplayResult;
 struct ReplayedPoint;
-struct StoredNote;
 
 class CSvPnts;
 
@@ -247,7 +247,7 @@ private:
     /// Stores a point as part of a step. Without `changes`, the point comes from a replay; `former` is its state before
     /// it was deleted.
     [[nodiscard]] std::optional<Failure> store(const PointToStore &point, std::vector<PointEvent> &events,
-        std::vector<PointChange> *changes, const StoredNote *former = nullptr);
+        std::vector<PointChange> *changes, const StoredNote &former = {});
     PointChange changeOf(const CgPointQM *before, const CgPointQM &after) const;
     [[nodiscard]] std::optional<Failure> edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
         RawRecords &records, std::vector<PointEvent> &events);

@@ -18,7 +18,6 @@ class HeightSearch {
 public:
     void read(qint64 line, QByteArrayView record);
 
-    QSet<QString> names, formerNames;
     ValuesByPoint<MeasuredHeight> measured, stoodOn;
 
 private:
@@ -51,10 +50,7 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
     const auto given = measured.read(record);
     if (record.startsWith("--")) {
         stoodOn.readNote(record);
-        if (const auto note = ReplayNote::read(record); note && note->kind == ReplayNote::Rename
-            && names.contains(asRecordText(note->text).trimmed()) && !names.contains(note->name))
-            formerNames.insert(note->name);
-        else if (const auto sight = SightNote::read(record))
+        if (const auto sight = SightNote::read(record))
             std::tie(m_sighted, m_sight) = std::pair(sight->point, line);
         return;
     }
@@ -73,7 +69,7 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
     } else if (fields.is("BK") && fields.text(1, "OP", name)) {
         note(stoodOn, name.trimmed(), MeasuredHeight::Instrument, m_target, line);
     } else {
-        if (given && names.contains(measured.name))
+        if (given && measured.names.contains(measured.name))
             readPoint(line, fields, *given);
         if (!fields.is("BL") && !fields.is("CV") && !fields.is("GO"))
             m_position = 0;
@@ -99,17 +95,18 @@ void HeightSearch::readPoint(qint64 line, const RawFields &fields, ReplayNote::K
 QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QStringList &points)
 {
     HeightSearch search;
+    QSet<QString> names;
     for (const QString &point : points)
-        search.formerNames << asRecordText(point).trimmed();
+        search.measured.names << asRecordText(point).trimmed();
     const auto read = [&search](qint64 line, QByteArrayView record, bool isDamaged) {
         if (!isDamaged)
             search.read(line, record);
     };
     QHash<QString, MeasuredHeight> heights;
-    while (!search.formerNames.isEmpty()) { // again for each former name that was found
-        const QSet<QString> names = search.names + search.formerNames;
+    while (names.size() < search.measured.names.size()) { // again for each former name that was found
+        names = search.measured.names;
         search = {};
-        search.names = names;
+        search.measured.names = names;
         if (raw.readRecords(read))
             return heights;
     }

@@ -195,6 +195,8 @@ void RawWriter::WriteGnssStakePoint(const Pnt &point)
 
 void RawWriter::WriteBasePosition(const std::optional<Pnt> &point, double latitude, double longitude, double height)
 {
+    if (point && point->name == u"0")
+        WriteNote({ReplayNote::BacksightZero});
     WriteRecord(QStringLiteral("BP,PN")
         + (point && !point->name.isEmpty() ? asRecordText(point->name) : QStringLiteral("0"))
         + QStringLiteral(",LA%1,LN%2,HT%3,SG0").arg(fixed(latitude, 11), fixed(longitude, 11), fixed(height, 4)));

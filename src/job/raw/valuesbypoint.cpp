@@ -10,16 +10,12 @@ QString pointOfRecord(const RawFields &fields)
     return name.trimmed();
 }
 
-std::optional<ReplayNote::Kind> howGiven(const RawFields &fields, const std::optional<ReplayNote> &note)
+std::optional<ReplayNote::Kind> howGiven(const RawFields &fields, std::optional<ReplayNote::Kind> noted)
 {
     using enum ReplayNote::Kind;
-    const QString name = fields.is("DP") ? QString() : pointOfRecord(fields);
-    if (name.isEmpty())
-        return std::nullopt;
-    const auto noted = note && note->name == name ? std::optional(note->kind) : std::nullopt;
     if (noted == Replace || noted == Keep || noted == Move || noted == Elevation)
         return noted;
-    if (noted == Benchmark)
-        return Elevation;
-    return fields.is("SK") || fields.is("GK") ? std::nullopt : std::optional(fields.is("AP") ? Keep : Replace);
+    return noted == Benchmark                ? std::optional(Elevation)
+        : fields.is("SK") || fields.is("GK") ? std::nullopt
+                                             : std::optional(fields.is("AP") ? Keep : Replace);
 }

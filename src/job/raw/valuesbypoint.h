@@ -8,17 +8,18 @@
 /// Returns the name of the point that the record gives or deletes, as spelled in records; empty for other records.
 QString pointOfRecord(const RawFields &fields);
 /// Returns how a record gives its point: Replace if the point begins here, or Move, Elevation or Keep if the record
-/// repeats it. `note` is the note above the record. Returns nullopt if the record gives no point of the project.
-std::optional<ReplayNote::Kind> howGiven(const RawFields &fields, const std::optional<ReplayNote> &note);
+/// repeats it. `noted` is the kind of the note above. Returns nullopt for a stake that is no point of the project.
+std::optional<ReplayNote::Kind> howGiven(const RawFields &fields, std::optional<ReplayNote::Kind> noted);
 
 /// Values of points while the records are read, by the points' present names as spelled in records. A value follows its
 /// point to another name, and ends with the point: a name may pass to another one.
 template <typename Value> class ValuesByPoint : public QHash<QString, Value> {
 public:
+    QSet<QString> names = {}; ///< of interest to the reader; former names of these points are added when they turn up
     QString name; ///< of the point in the last record
     Value former = {}; ///< of the point that the last record has replaced or deleted
 
-    /// Reads the next record, and returns how it gives the point `name`; see howGiven().
+    /// Reads the next record. Returns how it gives the point `name`; see howGiven(). Returns nullopt if it gives none.
     std::optional<ReplayNote::Kind> read(QByteArrayView record)
     {
         if (record.startsWith("--"))
@@ -27,11 +28,15 @@ public:
             return std::nullopt;
         const RawFields fields(record);
         name = pointOfRecord(fields);
-        const auto given = howGiven(fields, m_note);
-        if (given == ReplayNote::Replace || fields.is("DP"))
+        if (fields.is("DP")) { // keeps the note: the next record may give the point under its new name
             former = this->take(name);
-        if (!fields.is("DP")) // a new name is given by the record after it
-            m_note.reset();
+            return std::nullopt;
+        }
+        const auto note = std::exchange(m_note, std::nullopt);
+        const auto noted = note && note->name == name ? std::optional(note->kind) : std::nullopt;
+        const auto given = name.isEmpty() ? std::nullopt : howGiven(fields, noted);
+        if (given == ReplayNote::Replace)
+            former = this->take(name);
         return given;
     }
     /// Reads what a comment says of the names of points.
@@ -49,6 +54,8 @@ public:
             return;
         m_note = ReplayNote{ReplayNote::Keep, asRecordText(note->text).trimmed()};
         renameKey(*this, note->name, m_note->name);
+        if (names.contains(m_note->name))
+            names.insert(note->name);
     }
 
 private:

@@ -76,6 +76,7 @@ void RawReplay::beginPass()
     m_state.units.SetContext(nullptr); // this copy follows the records and must not change the project's own units
     m_state.orientation = COrientate(m_points.get());
     m_state.lastPointName.clear();
+    m_state.position = {};
     forgetTraverse();
     m_state.station.localization = {};
     m_state.localizationPoints.clear();
@@ -459,7 +460,7 @@ bool RawReplay::readControlPoint(Fields fields)
         std::erase_if(m_state.localizationPoints, [&](const structPntPairs &pair) { return pair.point.name == name; });
         return true;
     }
-    auto &pair = pairOf(m_state.localizationPoints, name);
+    auto &pair = pairOf(m_state.localizationPoints, m_givenPair = name);
     pair.usage = usage;
     fields.number(3, "RH", pair.planResidual);
     fields.number(4, "RV", pair.heightResidual);
@@ -478,7 +479,8 @@ bool RawReplay::readReferencePoint(Fields fields)
     pair.sourceNorth = north;
     pair.sourceEast = east;
     pair.sourceElevation = elevation;
-    notePair(pair.point.name, before.IsNear(sourceOf(pair), recordedPrecision));
+    const bool isGiven = std::exchange(m_givenPair, {}) == pair.point.name;
+    notePair(pair.point.name, !isGiven || before.IsNear(sourceOf(pair), recordedPrecision));
     return true;
 }
 

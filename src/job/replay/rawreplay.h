@@ -88,6 +88,13 @@ struct ReplayResult {
     /// The last few points that were recorded and not deleted since, the newest one at the end. Their places may be
     /// undefined, depending on the mode.
     std::vector<Pnt> newestPoints = {};
+
+    /// Returns whether the measured coordinates of this point's pair are those of a base that stands on the point.
+    bool isPairOfBase(const QString &point) const
+    {
+        const PositionBase base = basesOfPairs.value(point);
+        return base.isMark && base.baseRecord >= 0 && bases.now(base.baseRecord).point == point;
+    }
 };
 
 /// Converts an angle from a record to degrees. Depending on the project's angle unit, records have gons, radians or
@@ -116,6 +123,7 @@ struct ReplayPass {
     double m_risesBack = 0; // sum of the height differences by the sights back since the last leg
     std::optional<double> m_meanRisesBack; // the same for the next leg, if it was observed in both directions
     QString m_meanLeg; // the end of that leg, until the sight back from there
+    QString m_givenPair; // its measured coordinates come next; without this, they are only converted or corrected
     bool m_hasPosition = false; // for the next GNSS point
     std::optional<BaseNote> m_baseNote; // for the next BP
     PositionBase m_positionBase; // of the next position

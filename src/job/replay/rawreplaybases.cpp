@@ -34,7 +34,7 @@ void RawReplay::readBase(Fields fields, GnssPosition &position)
         m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre), {}};
     baseRecord.line = m_result.lines;
     QByteArrayView point;
-    if (fields.text(1, "PN", point) && point != "0")
+    if (fields.text(1, "PN", point) && (point != "0" || (m_note && m_note->kind == ReplayNote::BacksightZero)))
         baseRecord.point = nameOf(point);
     position.base = {m_result.bases.add(baseRecord, m_baseNote.value_or(BaseNote())), true};
     m_baseNote.reset();

@@ -1,4 +1,5 @@
 #include "coordsys/earthcentred.h"
+#include "coordsys/localtransformation.h"
 #include "jobfixture.h"
 #include "units/unitcodes.h"
 
@@ -148,6 +149,33 @@ TEST(GnssBases, OfOthersStayWhereTheyAre)
     const BaseReference first{0, mark.latitude, mark.longitude};
     crew.recordBase(shifted(mark, errorOfAverage), 1.5, {BaseNote::SameBase, false, first}, false);
     EXPECT_LT(crew.miss("T1"), 0.001);
+}
+
+TEST(GnssBases, MayStandOnAPointNamedZero)
+{
+    Job job;
+    for (const char *point : {"0", "", "7"}) {
+        RecordedBase{.mark = mark, .antennaHeight = 1.5, .measuredHeight = 1.5, .point = point}.write(job.raw);
+        const GnssBases bases = job.replay(ReplayMode::RestoreState).bases;
+        EXPECT_EQ(bases[bases.last()].point, point);
+    }
+}
+
+TEST(GnssBases, APairKeepsItsBaseInAnotherSystem)
+{
+    Crew crew(unit::Metre, Crew::TellsBase);
+    crew.setUp(mark);
+    crew.recordBase(mark, 1.5, {});
+    crew.measure("T1");
+    structPntPairs pair = newPair("C");
+    pair.sourceNorth = pair.sourceEast = pair.sourceElevation = 1;
+    crew.raw.WriteControlPoint(pair);
+    crew.raw.WriteReferencePoint(pair);
+    crew.setUp(nextMark);
+    crew.recordBase(nextMark, 1.5, {});
+    pair.sourceNorth = 2;
+    crew.raw.WriteReferencePoint(pair); // as after a change of the coordinate system
+    EXPECT_EQ(crew.replay(ReplayMode::RestoreState).basesOfPairs["C"].baseRecord, 0);
 }
 
 TEST(GnssBases, ALaterPassRemembersNoAntennaOfTheOneBefore)

@@ -25,6 +25,8 @@ TEST(PointsRestingOn, FollowsEachPointThroughItsNames)
         {"the shot was measured again from elsewhere",
             {"BK,OPC,BPB,BS45.0,BC0.0", "--QM:Replace,PN1", "SS,OPC,FP1,AR1.0,ZE90.0,SD5.0,--"}, {{"A", Moved::InPlan}},
             ""},
+        {"the shot was replaced by a calculated point", {"--QM:Replace,PN1", "AP,PN1,N 1.0,E 1.0,EL1.0,--"},
+            {{"A", Moved::InPlan}}, ""},
         {"computed by way of a point that was computed later",
             {"--Computed,PN2,FPC", "SP,PN2,N 1.0,E 1.0,EL1.0,--", "--Computed,PNC,FPA", "AP,PNC,N 1.0,E 1.0,EL1.0,--"},
             {{"A", Moved::ByReplay}}, "2,C"},

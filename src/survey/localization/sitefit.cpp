@@ -1,8 +1,11 @@
 #include "survey/localization/sitefit.h"
 
 #include "coordsys/gpsposition.h"
+#include "coordsys/projectposition.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/replay/rawreplay.h"
+#include "project/baserecords.h"
 #include "project/basischange.h"
 #include "project/projectsession.h"
 #include "text_localization.h"
@@ -117,6 +120,54 @@ QString SiteFit::suggestedPoint(const PntXYZ &source) const
     return m_transformation.FindNearestPoint(Pnt(m_transformation.TransformPoint(source)), maxSuggestionDistance).name;
 }
 
+std::optional<Failure> SiteFit::solve(const SolveOptions &options, QString *remark)
+{
+    const LocalTransformation before = m_parameters;
+    ReplayResult replayed;
+    auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed);
+    if (failure || (failure = m_transformation.SolveFromPairs(options, remark)))
+        return failure;
+    const auto isUsed = [](const structPntPairs &pair) { return pair.usage != PairNotUsed; };
+    if (std::ranges::count_if(pairs(), isUsed) == 1
+        && replayed.isPairOfBase(std::ranges::find_if(pairs(), isUsed)->point.name))
+        onlyShift(before);
+    return std::nullopt;
+}
+
+/// Takes only the shift from the solution of a single pair; the rest stays as it was.
+void SiteFit::onlyShift(const LocalTransformation &before)
+{
+    LocalTransformation shifted = m_parameters;
+    std::tie(shifted.rotation, shifted.scale, shifted.eastSlope, shifted.northSlope)
+        = std::tie(before.rotation, before.scale, before.eastSlope, before.northSlope);
+    m_transformation.SetParameters(shifted);
+    m_transformation.ComputeResiduals();
+}
+
+std::optional<Failure> SiteFit::tie(const QString &point, const CGPSPosition &positions, const GeodeticPosition &base)
+{
+    const int unit = CSurveyUtility::GetUnitCode(m_project.job().units.GetDistanceUnits());
+    const auto grid
+        = ProjectPositions(positions.Converter(), {}, unit).toProject(base.latitude, base.longitude, base.height);
+    if (grid.result == PositionFailed)
+        return Failure{grid.error};
+    const LocalTransformation before = m_parameters;
+    std::vector<structPntPairs> &pairs = m_project.job().localizationPoints;
+    const std::vector<structPntPairs> former = pairs;
+    for (structPntPairs &pair : pairs)
+        pair.usage = PairNotUsed;
+    m_transformation.SetPairSourceCoords(point, grid.point.y, grid.point.x, grid.point.z);
+    m_transformation.SetPairUsage(point, PairBoth);
+    auto failure = m_transformation.SolveFromPairs({});
+    if (failure || (failure = recordPairs())) {
+        pairs = former;
+        return failure;
+    }
+    onlyShift(before);
+    scaleAt(positions, base.latitude, base.longitude, base.height);
+    return recordParameters();
+}
+
 bool SiteFit::scaleAt(const CGPSPosition &positions, double latitude, double longitude, double height)
 {
     const auto note = m_transformation.SetCombinedScaleFactor(positions, latitude, longitude, height);
@@ -132,13 +183,14 @@ std::optional<Failure> SiteFit::recordParameters()
     BasisChange change{.fit = m_parameters};
     if (!m_scaleNote.isEmpty())
         change.notes << m_scaleNote;
+    const JobState before = m_project.job();
     const auto failure = m_project.changeBasis(change);
     if (failure && !failure->text.isEmpty()) // parameters that could not be written stay here for another attempt
         return failure;
     m_scaleNote.clear();
     m_parameters = m_project.job().station.localization;
     m_transformation.SetModified(false);
-    return failure;
+    return failure ? failure : BaseRecords(m_project).followBasis(before);
 }
 
 std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)

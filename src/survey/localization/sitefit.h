@@ -1,6 +1,7 @@
 #pragma once
 
 #include "coordsys/localtransformation.h"
+#include "coordsys/projectsystem.h"
 
 class CGPSPosition;
 class CQuillmarkDoc;
@@ -33,6 +34,12 @@ public:
     /// near.
     QString suggestedPoint(const PntXYZ &source) const;
 
+    /// Computes the transformation from the pairs. A single pair that is a base on its point only shifts it.
+    [[nodiscard]] std::optional<Failure> solve(const SolveOptions &options, QString *remark = nullptr);
+    /// Shifts the transformation so that it puts the base's position on the known point, with the scale of lengths on
+    /// the ground. The other pairs are no longer used.
+    [[nodiscard]] std::optional<Failure> tie(
+        const QString &point, const CGPSPosition &positions, const GeodeticPosition &base);
     /// Sets the scale that turns grid lengths into ground lengths at this position. Returns false if the system has no
     /// scale factor there.
     bool scaleAt(const CGPSPosition &positions, double latitude, double longitude, double height);
@@ -46,6 +53,7 @@ public:
 private:
     std::optional<Pnt> FindPoint(const QString &name) const override;
     std::vector<Pnt> AllPoints() const override;
+    void onlyShift(const LocalTransformation &before);
 
     CQuillmarkDoc &m_project;
     LocalTransformation m_parameters; // passed to the project when they are recorded

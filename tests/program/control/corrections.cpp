@@ -308,15 +308,17 @@ TEST_F(AdjustedTraverse, StaysAndIsNamedWhenItsControlIsCorrected)
     adjust();
     ASSERT_TRUE(run());
     expectAfterReplay({{"11", {1000.11, 2100, 100}}, {"12", {1200.33, 2100, 100}}}, 0.0002);
-    // The same by a list, for the station where the traverse begins
+    // The same by a list, for the station where the traverse begins, while another point has an old name.
+    ASSERT_FALSE(bench.points.RenamePoint("11", "T1"));
+    program.addPoint("11", {1010, 2010, 100});
     const QString list = bench.project.place().folder + "control.csv";
     ASSERT_FALSE(writeWholeFile(list, "1,2000,1000.3,100\n"));
     hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
     hand.then([&] { program.chooseFile(list); }).tap("Open").at("Import points");
-    hand.tap("Replace points of the same name").tap("Import").see("adjusted or computed: 11, 12.").tap("Continue");
+    hand.tap("Replace points of the same name").tap("Import").see("adjusted or computed: 12, T1.").tap("Continue");
     hand.backToMap();
     ASSERT_TRUE(run());
-    expectAfterReplay({{"11", {1000.11, 2100, 100}}, {"12", {1200.33, 2100, 100}}}, 0.0002);
+    expectAfterReplay({{"T1", {1000.11, 2100, 100}}, {"12", {1200.33, 2100, 100}}}, 0.0002);
 }
 
 TEST_F(AdjustedTraverse, FollowsItsControlOnceTheAdjustmentIsTakenBack)

@@ -41,7 +41,8 @@ CGPSDlgRefAuto::CGPSDlgRefAuto(BaseSetup &setup, QWidget *parent)
         {CLoadStr(text::EllipsoidalHeight)}, {CLoadStr(text::AntennaHeight)}});
     m_point = addField<PointField>(*form(), CLoadStr(text::BaseKnownPoint), units);
     m_pointPlace = form()->addValues(
-        {{units.GetCoordinateLabel(0)}, {units.GetCoordinateLabel(1)}, {units.GetCoordinateLabel(2)}});
+        {{units.GetCoordinateLabel(0)}, {units.GetCoordinateLabel(1)}, {units.GetCoordinateLabel(2)},
+            {CLoadStr(text::BaseDistanceToReceiver)}, {CLoadStr(text::BaseHeightOverReceiver)}});
     connect(m_point, &QLineEdit::textChanged, this, &CGPSDlgRefAuto::Refresh);
     connect(&m_gnss, &G2::newData, this, &CGPSDlgRefAuto::OnG2Message);
 }
@@ -51,15 +52,19 @@ bool CGPSDlgRefAuto::EnableInputs(bool withKnownPoint)
     m_hasKnownPoint = withKnownPoint;
     form()->setShown(m_point, withKnownPoint);
     form()->setShown(m_pointPlace, withKnownPoint);
-    const int question = withKnownPoint ? text::BaseAverageReplacesTransformation : text::BaseAverageHasTransformation;
-    if (!IsIdentity(m_setup.context.host.Localization())
-        && !CPrompt(title()).confirmAction(CLoadStr(question), text::AnswerGoOn, text::AnswerCancel))
+    if (!withKnownPoint && !confirmFit(text::BaseAverageHasTransformation))
         return false;
     if (m_gnss.IsConnected() && !RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink()))
         return false; // as a base, the receiver would keep reporting the position that it was given
     RestartAveraging();
     m_isAveraging = true;
     return true;
+}
+
+bool CGPSDlgRefAuto::confirmFit(int question)
+{
+    return IsIdentity(m_setup.context.host.Localization())
+        || CPrompt(title()).confirmAction(CLoadStr(question), text::AnswerGoOn, text::AnswerCancel);
 }
 
 void CGPSDlgRefAuto::RestartAveraging()
@@ -94,6 +99,12 @@ void CGPSDlgRefAuto::Refresh()
     const PntXYZ place = point ? PntXYZ(*point) : KnownPosition().place;
     for (int which = 0; which < 3; ++which)
         m_pointPlace->setValue(which, units.FormatCoordinate(place, which));
+    const BasePlace there = point ? m_setup.context.base.placeOn(*point, mean) : BasePlace();
+    const bool isKnown = there.point.has_value(); // by the coordinate system
+    m_pointPlace->setValue(
+        3, isKnown ? units.FormatDistance(metresBetween(there.mark, mean), false, unit::Metre) : QString());
+    m_pointPlace->setValue(
+        4, isKnown ? units.FormatDistance(there.mark.height - mean.height, false, unit::Metre) : QString());
     okButton()->setEnabled(m_average.epochCount() > 0);
 }
 
@@ -117,7 +128,7 @@ void CGPSDlgRefAuto::OnOK()
     if ((m_hasKnownPoint && !takeKnownPoint(place)) || !m_setup.setUp(place, title()))
         return;
     m_status->setText(CLoadStr(text::BaseAverageDone));
-    if (m_hasKnownPoint)
+    if (!place.tiedTo.isEmpty())
         PassingNotice::showText(
             CLoadStr(text::BaseTied).arg(place.tiedTo).arg(m_setup.context.host.Localization().scale, 0, 'f', 6));
     ShowLinkPage(m_setup.context);
@@ -128,8 +139,8 @@ bool CGPSDlgRefAuto::takeKnownPoint(BasePlace &place)
 {
     const std::optional<Pnt> known = m_point->point();
     if (known && isDefined(known->z)) {
-        place.tiedTo = known->name;
-        return true;
+        place = m_setup.context.base.placeOn(*known, place.mark);
+        return place.tiedTo.isEmpty() || confirmFit(text::BaseAverageReplacesTransformation);
     }
     CPrompt(title()).ShowMessage(
         known ? CLoadStr(text::BasePointHasNoElevation).arg(known->name) : CLoadStr(text::BaseAverageNeedsPoint));

@@ -27,6 +27,8 @@ private:
     void OnG2Message(const G2Data &epoch);
     void Refresh();
     bool takeKnownPoint(BasePlace &place);
+    /// Asks the question if the project is fitted to control. Returns false if the surveyor cancels.
+    bool confirmFit(int question);
 
     BaseSetup &m_setup;
     G2 &m_gnss;

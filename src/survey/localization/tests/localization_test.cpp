@@ -280,6 +280,7 @@ TEST_F(Site, ACorrectedBaseLeavesATypedFit)
     ASSERT_FALSE(fit.storePair("C", there, PairNotUsed));
     fit.transformation().SetParameters({.shiftEast = 100, .shiftNorth = 200, .heightShift = 3});
     ASSERT_FALSE(fit.recordParameters());
+    ASSERT_FALSE(points.RenamePoint("C", "D"));
     std::vector<RecordedBase> all;
     ASSERT_FALSE(bases.bases(all));
     ASSERT_EQ(all.size(), 1u);

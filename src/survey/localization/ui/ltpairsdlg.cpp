@@ -158,7 +158,7 @@ SolveOptions CLTPairsDlg::chosenOptions() const
 void CLTPairsDlg::OnCompute()
 {
     QString remark;
-    if (const auto failure = m_fit.transformation().SolveFromPairs(chosenOptions(), &remark))
+    if (const auto failure = m_fit.solve(chosenOptions(), &remark))
         return CPrompt(title()).ShowMessage(failure->text);
     m_isChanged = m_isComputed = true; // the residuals have changed, and are to be recorded
     FillPairGrid(m_list->selectedRow());
