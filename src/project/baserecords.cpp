@@ -125,15 +125,22 @@ std::optional<Failure> BaseRecords::correct(const std::vector<RecordedBase> &cor
 std::optional<Failure> BaseRecords::followPoints(const std::vector<Pnt> &points, const RawRecords &records)
 {
     const auto positions = m_project.recordedPositions();
-    std::vector<RecordedBase> all, corrections;
+    ReplayResult replayed;
+    std::vector<RecordedBase> corrections;
     if (positions && !m_project.points().ellipsoidal().bases().isEmpty()) {
         positions->follow(m_project.job());
-        if (auto failure = bases(all))
+        if (auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
             return failure;
     }
-    for (RecordedBase &base : all) {
+    for (const int number : replayed.bases.setups()) {
+        RecordedBase base = replayed.bases.now(number);
         const auto point = std::ranges::find(points, base.point, &Pnt::name);
-        const GeodeticPosition there = point == points.end() ? GeodeticPosition() : positions->toWgs84(*point);
+        GeodeticPosition there = point == points.end() ? GeodeticPosition() : positions->toWgs84(*point);
+        // The stored coordinates of a measured point may be those of an earlier local transformation.
+        const GnssPosition measured = replayed.positions.value(base.point);
+        if (point != points.end() && records.isEmpty() && !base.isOnGrid && isDefined(measured.latitude)
+            && !measured.isMoved && !measured.isLevelled)
+            there = geodeticOf(measured, m_project.job().units);
         if (there.result == PositionFailed || metresBetween(there, base.mark) < sameMetres)
             continue;
         base.mark = there;

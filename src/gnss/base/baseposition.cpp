@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "gnss/data/epochclock.h"
 #include "gnss/measure/gnssreading.h"
+#include "job/replay/gnssbases.h"
 #include "text_gnss.h"
 #include "text_gnss_base.h"
 #include "units/unitcodes.h"
@@ -20,12 +21,6 @@ GeodeticPosition geodeticAt(double latitude, double longitude, double heightMetr
     position.longitude = longitude;
     position.height = heightMetres;
     return position;
-}
-
-GeodeticPosition geodeticOf(const GnssHost &host, const GnssPosition &measured)
-{
-    return geodeticAt(measured.latitude, measured.longitude,
-        host.Units().ConvertDistance(measured.height, unit::Display, unit::Metre));
 }
 
 KnownPosition KnownPosition::ofGeodetic(const GnssHost &host, double latitude, double longitude, double heightMetres)
@@ -56,7 +51,7 @@ KnownPosition KnownPosition::ofPoint(
     if (!measured)
         return ofPlace(host, place);
     const auto metres = [&](double length) { return host.Units().ConvertDistance(length, unit::Display, unit::Metre); };
-    const GeodeticPosition there = geodeticOf(host, *measured);
+    const GeodeticPosition there = geodeticOf(*measured, host.Units());
     const KnownPosition stored = ofGeodetic(host, there.latitude, there.longitude, there.height);
     const double misfit = std::hypot(stored.place.x - place.x, stored.place.y - place.y, stored.place.z - place.z);
     return metres(misfit) <= fitMetres ? KnownPosition{stored.geodetic, place} : ofPlace(host, place);

@@ -6,8 +6,6 @@
 #include "job/raw/rawfilestate.h"
 
 GeodeticPosition geodeticAt(double latitude, double longitude, double heightMetres);
-/// Returns where a point was measured, with its height in metres. The record has lengths in the project's unit.
-GeodeticPosition geodeticOf(const GnssHost &host, const GnssPosition &measured);
 
 /// A position in two forms: WGS84 with the ellipsoidal height in metres, and the project's coordinates in its own unit.
 /// A form that could not be computed is undefined.

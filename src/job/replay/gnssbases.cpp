@@ -16,6 +16,12 @@ constexpr double sameDegrees = 1e-10; // records have eleven decimals
 
 } // namespace
 
+GeodeticPosition geodeticOf(const GnssPosition &measured, const CSurveyUtility &units)
+{
+    return {PositionConverted, measured.latitude, measured.longitude,
+        units.ConvertDistance(measured.height, unit::Display, unit::Metre), {}};
+}
+
 GeodeticPosition receivedBasePosition(const GnssPointRecord &measured)
 {
     const auto &[x, y, z] = measured.baseline;
@@ -136,9 +142,7 @@ GnssPosition GnssBases::carried(GnssPosition position, const CSurveyUtility &uni
     const PntXYZ shift = shiftOf(position.base);
     if (shift.x == 0 && shift.y == 0 && shift.z == 0)
         return position;
-    const GeodeticPosition before{PositionConverted, position.latitude, position.longitude,
-        units.ConvertDistance(position.height, unit::Display, unit::Metre), {}};
-    const GeodeticPosition now = shifted(before, shift);
+    const GeodeticPosition now = shifted(geodeticOf(position, units), shift);
     position.latitude = now.latitude;
     position.longitude = now.longitude;
     position.height = units.ConvertDistance(now.height, unit::Metre, unit::Display);

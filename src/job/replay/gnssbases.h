@@ -13,6 +13,8 @@
 class CSurveyUtility;
 class RawWriter;
 
+/// Returns where a point was measured. Its record has lengths in the display unit of `units`.
+GeodeticPosition geodeticOf(const GnssPosition &measured, const CSurveyUtility &units);
 /// Returns the position of the base that the rover used, as far as its receiver tells: that of the mark or of the
 /// antenna, or one computed from the vector between base and rover.
 GeodeticPosition receivedBasePosition(const GnssPointRecord &measured);

@@ -30,8 +30,7 @@ void RawReplay::readAntenna(Fields fields)
 void RawReplay::readBase(Fields fields, GnssPosition &position)
 {
     RecordedBase baseRecord{.antennaHeight = m_baseAntenna.toPhaseCentre, .measuredHeight = m_baseAntenna.measured};
-    baseRecord.mark = {PositionConverted, position.latitude, position.longitude,
-        m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre), {}};
+    baseRecord.mark = geodeticOf(position, m_state.units);
     baseRecord.line = m_result.lines;
     QByteArrayView point;
     if (fields.text(1, "PN", point) && (point != "0" || (m_note && m_note->kind == ReplayNote::BacksightZero)))

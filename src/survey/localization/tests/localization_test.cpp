@@ -12,6 +12,7 @@
 #include "survey/localization/sitefit.h"
 #include "survey/setup/checks.h"
 
+#include <QRegularExpression>
 #include <cmath>
 #include <csignal>
 #include <sys/resource.h>
@@ -529,4 +530,28 @@ TEST_F(Site, AFitTakesAlongWhatWasMeasuredFromPointsThatAreGone)
         expectAt("station deleted", {1000, 2000, 50});
         expectAt("deleted", {before.x - 535387.8082, before.y - 5453367.9809, before.z - 450});
     });
+}
+
+TEST_F(Site, ABaseOnAMeasuredPointFollowsItsPositionWhateverFitItHas)
+{
+    measure("P");
+    BaseRecords bases(project);
+    ASSERT_FALSE(bases.record({.mark = {PositionConverted, 49.25, -116.5, 500, {}},
+        .antennaHeight = 1.5,
+        .measuredHeight = 1.5,
+        .point = "P"}));
+    measure("A", 49.251, GnssPointRecord::Reference{"1", 49.25, -116.5, 501.5, "RTCM3"});
+    PntXYZ lowered = *points.pointRecord("A");
+    lowered.z -= 0.1;
+    SiteFit fit(project);
+    fit.transformation().SetParameters({.shiftEast = 100, .shiftNorth = 200, .heightShift = 3});
+    ASSERT_FALSE(fit.recordParameters()); // recorded, but not applied to the stored points
+    QStringList lines;
+    ASSERT_FALSE(readRawLines(project.rawFile(), lines));
+    const qsizetype point = lines.indexOf(QRegularExpression("^GS,PNP,.*"));
+    RecordEdits edits;
+    for (const qsizetype line : {point - 1, point}) // its position and the point itself
+        edits.changed[line] = QString(lines[line]).replace("500.0000", "499.9000");
+    ASSERT_FALSE(project.correct(edits));
+    expectAt("A", lowered);
 }
