@@ -156,11 +156,16 @@ std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
                 continue;
             const View::Seen seen = view.seen({point->getEasting(), point->getNorthing(), point->getElevation()});
             const QPointF at = view.toPixel(seen);
-            if (view.shows(seen) && QRectF(QPointF(0, 0), view.size()).contains(at))
-                labelPoint(*own, *point, at, besideSymbol, room, labels, coveredAround(*own, view, at, font, writing));
+            if (!view.shows(seen) || !QRectF(QPointF(0, 0), view.size()).contains(at))
+                continue;
+            labelPoint(*own, *point, at, besideSymbol, room, labels, coveredAround(*own, view, at, font, writing));
+            if (!room.isUnderText(at)) // no side is clear, so the name covers neighbours
+                labelPoint(*own, *point, at, besideSymbol, room, labels, LabelSpace(view.size(), font));
         }
         if (all)
             labelSet(*own, view, font, writing, room, labels);
+        if (all && !writing.isEmpty()) // points that are still without a name get it on top of a drawing's texts
+            labelSet(*own, view, font, {}, room, labels);
     }
     for (const CgPoints *each : sets)
         if (const auto *set = dynamic_cast<const CgPointsQM *>(each))

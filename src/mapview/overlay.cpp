@@ -326,6 +326,8 @@ void NDCView::paintTitle(QPainter &painter)
     look.alignment = {scene::Alignment::Start, scene::Alignment::Top};
     double y = 12;
     for (const QString &line : titleLines()) {
+        const double width = QFontMetricsF(Labels::fontOf(look)).horizontalAdvance(line);
+        painter.fillRect(QRectF(6, y - 4, width + 12, look.pixels * 1.3 + 4), m_theme.background);
         m_painter.labels().draw(painter, {12, y}, line, look);
         y += look.pixels * 1.3;
     }
