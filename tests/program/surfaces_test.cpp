@@ -140,8 +140,8 @@ TEST_F(SurfaceTools, ASavedSurfaceIsComparedWithTheGroundLater)
     hand.at("Save surface").type("May").press(Qt::Key_Return).tap("Save").at("Surfaces").see("May.nvb was written");
     hand.then([&] { program.addPoint("10", onSite(30, 10, 3)); }).tap("Open file");
     hand.at("Open surface file").then([&] { program.chooseFile(file); }).tap("Open");
-    tick(6).tap("Volume").at("Volume").select("Top surface", "Points").select("Compute to", "A second surface");
-    hand.tap("Compute");
+    hand.at("Surfaces").tap("Volume").at("Volume").select("Top surface", "Points");
+    hand.select("Compute to", "A second surface").picture("volume-second").tap("Compute");
     read("Computed volume", "To the surface: MAY").tap("Back").at("Volume").tap("Done");
     hand.at("Surfaces").row("May.nvb").picture("surface-file").tap("Remove").tap("Done");
     ASSERT_TRUE(program.run());

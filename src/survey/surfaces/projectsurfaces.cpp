@@ -577,7 +577,15 @@ QString ProjectSurfaces::infoText(const QString &name)
 {
     const Work work(*this);
     const SurfaceQM *asked = surface(name);
-    return asked ? asked->GetInfoText() : QString();
+    const QString info = asked ? asked->GetInfoText() : QString();
+    return info.isEmpty() ? info : info + u'\n' + scaleLineOf(name);
+}
+
+QString ProjectSurfaces::scaleLineOf(const QString &surface) const
+{
+    const SurfaceStats ground = m_module->nvGetStats(surface).value_or(SurfaceStats());
+    return scaleLine(
+        m_sources.project.job(), scaleAt({(ground.low.x + ground.high.x) / 2, (ground.low.y + ground.high.y) / 2}));
 }
 
 std::vector<PntXYZ> ProjectSurfaces::ringOf(const Path &corners) const
@@ -642,9 +650,8 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
         return failure->text.isEmpty() ? *failure
                                        : Failure{CLoadStr(text::VolumeNotComputed).arg(question.top, failure->text)};
     const JobState &job = m_sources.project.job();
-    const SurfaceStats ground = m_module->nvGetStats(question.top).value_or(SurfaceStats());
     QStringList lines = volumeLines(question, boundary, std::get<Volumes>(result), job);
-    lines << scaleLine(job, scaleAt({(ground.low.x + ground.high.x) / 2, (ground.low.y + ground.high.y) / 2}));
+    lines << scaleLineOf(question.top);
     for (const SurfaceQM *used : {top, second})
         if (used)
             lines << used->originText() << used->remarks();

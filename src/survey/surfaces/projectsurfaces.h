@@ -98,6 +98,8 @@ private:
     [[nodiscard]] std::optional<Failure> LoadSurfaceFile(const QString &path);
     void forgetFile(const QString &path);
     void build(SurfaceQM &surface, bool force);
+    /// Returns the scale factor of the project, and that in the middle of the surface.
+    QString scaleLineOf(const QString &surface) const;
     QStringList missingCorners(const Path &boundary) const;
     std::variant<Volumes, Failure> volumesOf(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary);
     QStringList exportContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);

@@ -120,7 +120,7 @@ QStringList statisticsLines(const QString &name, const SurfaceStats &stats, cons
           << line(text::SurfaceInfoAboveZero, format.volume(stats.tin.volumeAboveZero))
           << line(text::SurfaceInfoBelowZero, format.volume(-stats.tin.volumeBelowZero))
           << line(text::SurfaceInfoMemory, QString::number(stats.bytes));
-    return lines << scaleLine(job, undefined);
+    return lines;
 }
 
 QString scaleLine(const JobState &job, double ofPlace)

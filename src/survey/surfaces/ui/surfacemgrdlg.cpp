@@ -234,6 +234,9 @@ void CSurfaceMgrDlg::openFile()
         return tell(text::SurfaceOpenNameRefused);
     if (const auto failure = m_surfaces.AddSurfaceSet(browser.GetPathName()))
         return CPrompt(CLoadStr(text::SurfaceOpenTitle)).ShowMessage(failure->text);
+    for (const auto &opened : m_surfaces.sets().back().surfaces)
+        if (opened->display() == 0)
+            m_surfaces.toggle(opened->name());
     FillTree();
     m_list->scrollToBottom();
     const bool tellsUnit = lengthUnitInNvb(browser.GetPathName()) != 0;

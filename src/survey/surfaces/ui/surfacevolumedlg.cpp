@@ -54,6 +54,7 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     const bool isToSurface = !m_question.second.isEmpty() && names.size() > 1;
     m_base->SelectData(m_question.isToFoot ? ToFoot : isToSurface ? ToSurface : ToElevation);
     m_second = form()->addCombo(CLoadStr(text::VolumeSecondLabel));
+    m_secondNote = form()->addNote(CLoadStr(text::VolumeSecondNote));
     m_elevation = addField<DistanceField>(
         *form(), CLoadStr(text::VolumeElevationLabel), bench.units, int(CEditEx::FromCalculator));
     m_footNote = form()->addNote(CLoadStr(text::VolumeFootNote));
@@ -80,6 +81,7 @@ void CSurfaceVolumeDlg::updateControls()
     CSurfaceMgrDlg::FillSurfaceCombo(
         *m_second, others, m_second->count() > 0 ? m_second->currentText() : m_question.second);
     form()->setShown(m_second, base() == ToSurface);
+    form()->setShown(m_secondNote, base() == ToSurface);
     form()->setShown(m_elevation, base() == ToElevation);
     setFirstField(base() == ToElevation ? m_elevation : nullptr);
     form()->setShown(m_footNote, base() == ToFoot);

@@ -37,7 +37,7 @@ private:
     VolumeQuestion &m_question;
     CComboEx *m_top, *m_base, *m_second;
     DistanceField *m_elevation;
-    QLabel *m_footNote;
+    QLabel *m_footNote, *m_secondNote;
     SwitchBtn *m_isBounded;
     CBtn *m_define;
     QLabel *m_boundaryNote;
