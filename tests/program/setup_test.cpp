@@ -124,6 +124,24 @@ TEST_F(SetupFixture, ASetupThatWasGivenUpIsNotProposedInPlaceOfTheNextStation)
     ASSERT_TRUE(run());
 }
 
+TEST_F(SetupFixture, ASightThatFitsWithTheScaleHereNeedsNoOtherOne)
+{
+    station.origin = {500000, 5600000, 0};
+    program.newProject("Grid");
+    ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"UTM83-17", "Ellipsoidal", {}}));
+    const PntXYZ there = station.inProject({1000, 2000, 100}), sighted = station.inProject(backsightMark);
+    program.addPoint("1", there);
+    program.addPoint(
+        "2", {there.x + 0.9996 * (sighted.x - there.x), there.y + 0.9996 * (sighted.y - there.y), sighted.z});
+    station.connect();
+    measureBacksight();
+    hand.see("fits with the scale factor here").picture("backsight-scale");
+    hand.press(Qt::Key_Return); // the main button accepts
+    shoot(standardShot);
+    hand.tap("Store");
+    ASSERT_TRUE(run());
+}
+
 TEST(CircleOnTheBacksight, StaysAsItWasChosenTheDayBefore)
 {
     QTemporaryDir home;

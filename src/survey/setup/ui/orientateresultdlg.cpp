@@ -27,6 +27,14 @@ std::array<LimitsList::Row, 2> fitRows(const SetupRecord &setup, const JobState 
             elevationTolerance(setup.distanceInPlan, profile.ToleranceVertAngle))};
 }
 
+/// Returns whether the known distance fits the measured one within `tolerance` if it is computed with `scaleHere`
+/// instead of the project's scale factor.
+static bool fitsWith(double scaleHere, const SetupRecord &setup, const JobState &job, double tolerance)
+{
+    const double known = setup.computedDistance * job.scale.cogoCalc_getScaleFactor() / scaleHere;
+    return std::abs(setup.computedDistance + setup.distanceDifference - known) <= tolerance;
+}
+
 COrientateResultDlg::COrientateResultDlg(
     SetupRecord &setup, const JobState &job, const CProfileT2 &profile, Offers offers)
     : m_setup(setup),
@@ -39,11 +47,16 @@ COrientateResultDlg::COrientateResultDlg(
     SetExtraButton(CLoadStr(text::SummaryAgain), QStringLiteral("arrow-repeat"));
     auto *checks = new LimitsList;
     CBtn *next = okButton();
-    for (const LimitsList::Row &row : fitRows(setup, job, profile)) {
+    const auto rows = fitRows(setup, job, profile);
+    const double tolerance = job.units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
+    const bool lacksScale = rows[0].state == LimitsList::Bad && fitsWith(offers.scaleHere, setup, job, tolerance);
+    for (const LimitsList::Row &row : rows)
         checks->addRow(row);
-        next = row.state == LimitsList::Bad ? extraButton() : next;
-    }
+    if ((rows[0].state == LimitsList::Bad && !lacksScale) || rows[1].state == LimitsList::Bad)
+        next = extraButton();
     form()->addWidget(checks, true);
+    if (lacksScale)
+        form()->addNote(CLoadStr(text::SummaryLacksScale));
     setPrimaryButton(next);
     setFirstField(next);
     addCircleChoice(offers.canSetCircle);
@@ -51,6 +64,7 @@ COrientateResultDlg::COrientateResultDlg(
         connect(form()->addSwitch(CLoadStr(text::SummaryReciprocal)), &SwitchBtn::toggled, this,
             [&setup](bool isOn) { setup.storesTraversePoint = isOn; });
     addShot(offers.scaleHere);
+    form()->addNote(CLoadStr(text::SummarySecondBacksight));
 }
 
 void COrientateResultDlg::addCircleChoice(bool canSetCircle)
