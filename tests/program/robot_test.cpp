@@ -271,7 +271,9 @@ TEST(RobotInTheProgram, ScansBetweenSightedCornersAndTellsOfFailedPoints)
     f.world([](StationWorld &world) { world.turnTo(9.1, 85.4); }).tap("Continue");
     f.hand.see("window: 6").picture("scan-corners").tap("Scan").at("EDM mode").tap("RL Standard");
     f.hand.at("Point scanning").see("without a prism").tap("Scan");
-    f.hand.see("was not stored").picture("scan-failure").tap("Keep reporting").see("was not stored");
+    f.hand.see("was not stored").picture("scan-failure").tap("Stop").tap("Scan").at("EDM mode").tap("RL Standard");
+    f.hand.at("Point scanning").see("without a prism").tap("Scan");
+    f.hand.see("was not stored").tap("Keep reporting").see("was not stored");
     f.world([](StationWorld &world) { world.sightWall(0, 90, 20); }).tap("Continue");
     f.hand.see("Points visited: 6. Not stored: 2.").tap("Continue").tap("Done").at({});
     ASSERT_TRUE(f.program.run());

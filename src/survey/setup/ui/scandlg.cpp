@@ -265,7 +265,14 @@ void CT2ScanDlg::scan()
         if (failure && !passesFailures) {
             progress.Hide();
             const QString question = (failure->text + u' ' + CLoadStr(text::ScanFailureQuestion)).trimmed();
-            passesFailures = CPrompt(title()).confirmAction(question, text::ScanGoOn, text::ScanKeepTelling);
+            CPrompt prompt(title());
+            prompt.SetOkButton(CLoadStr(text::ScanGoOn));
+            prompt.SetCancelButton(CLoadStr(text::ScanKeepTelling));
+            prompt.SetExtraButton(CLoadStr(text::ScanStop));
+            const int answer = prompt.PromptWithExtraButton(question);
+            if (answer == Extra)
+                return;
+            passesFailures = answer == Ok;
         }
     }
     progress.Hide();
