@@ -17,7 +17,7 @@ CMenuPage::CMenuPage(const QString &title, const QString &subtitle, QWidget *par
       m_hasShortcuts(KitServices::current().HasMenuKeys())
 {
     SetTitle(title);
-    SetSubtitle(subtitle);
+    SetSubtitle(subtitle, true);
     SetHeaderStyle(BackOnly);
     auto *scroll = new TouchScroll;
     scroll->setPage(m_page);

@@ -134,9 +134,10 @@ void CXGDialog::SetTitle(const QString &title)
     m_header->setTitle(m_title, m_subtitle);
 }
 
-void CXGDialog::SetSubtitle(const QString &subtitle)
+void CXGDialog::SetSubtitle(const QString &subtitle, bool isName)
 {
     m_subtitle = subtitle;
+    m_header->setSubtitleWraps(!isName);
     m_header->setTitle(m_title, m_subtitle);
 }
 

@@ -45,7 +45,8 @@ public:
 
     // Texts and buttons, which can also be changed while the dialog is shown.
     void SetTitle(const QString &title);
-    void SetSubtitle(const QString &subtitle);
+    /// A long subtitle takes two lines; a long name is shortened in its middle instead.
+    void SetSubtitle(const QString &subtitle, bool isName = false);
     QString title() const { return m_title; }
     /// Sets the help page, a file in resources/help/en such as "storepoint.htm". There is a help button only if this
     /// page exists.

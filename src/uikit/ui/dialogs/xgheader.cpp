@@ -143,7 +143,7 @@ CXGHeader::Titles CXGHeader::titles() const
         }
         return result;
     }
-    const bool isLong = !m_subtitle.startsWith(u'/')
+    const bool isLong = m_subtitleWraps && !m_subtitle.startsWith(u'/')
         && !brokenAt(m_subtitle, QFontMetrics(theme.font(16)), room.width()).second.isEmpty();
     if (const QFont small = theme.font(16, 700);
         isLong && 3 * tightLine <= room.height() && QFontMetrics(small).horizontalAdvance(m_title) <= room.width()) {

@@ -16,6 +16,7 @@ public:
     explicit CXGHeader(QWidget *parent);
 
     void setTitle(const QString &title, const QString &subtitle);
+    void setSubtitleWraps(bool wraps) { m_subtitleWraps = wraps; }
     void setZones(int zones);
     /// `state` is a KitServices::BatteryState, `percent` the charge; -1 if unknown.
     void SetBatteryState(int state, int percent = -1);
@@ -46,6 +47,7 @@ private:
 
     QString m_title;
     QString m_subtitle;
+    bool m_subtitleWraps = true;
     QList<CBtn *> m_buttons; // in the order of allZones
     int m_zones = 0;
     int m_titleRight = 0;
