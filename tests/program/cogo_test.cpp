@@ -428,6 +428,17 @@ TEST_P(Cogo, UndoingAnArcToAReusedEndLeavesNoChord)
     expectPoints({});
 }
 
+TEST_P(Cogo, DrawingLinesBeginsWithoutTheLastStart)
+{
+    hand.menu("Survey", "Draw lines").tapMap(b).tapMap(a);
+    seeLines("BA");
+    leaveTool();
+    hand.menu("Survey", "Draw lines").tapMap(c).tapMap(b);
+    seeLines("BA CB");
+    leaveTool();
+    ASSERT_TRUE(program.run());
+}
+
 TEST_P(Cogo, TheStepsOfAnotherProjectCannotBeUndone)
 {
     hand.tapMap(a).tap("Draw").select("Draw", "Line").enter("Distance", "10").tap("Store");

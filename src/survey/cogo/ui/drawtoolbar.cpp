@@ -48,7 +48,6 @@ QString nextNameBeside(Workbench &bench, const QString &taken)
 void CDrawToolbar::JoinPoints(const figure_rec *figure)
 {
     m_mode->SelectData(Join);
-    m_start->showName({});
     Open({}, figure);
 }
 
@@ -66,7 +65,7 @@ void CDrawToolbar::Open(const QString &start, const figure_rec *figure)
         m_start->showName(end->point.name);
         if (const double direction = m_bench.coding.figures().GetIncomingAzimuth(end); isDefined(direction))
             setArrival(end->point.name, end.previous()->point.name, normang(direction));
-    } else if (!start.isEmpty() || !m_start->point()) {
+    } else {
         m_start->showName(start);
     }
     m_second->showName({});
