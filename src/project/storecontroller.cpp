@@ -129,7 +129,12 @@ QString StoreController::lineText() const
     if (m_line.command == NoLineCommand)
         return CLoadStr(text::NoFigure);
     const figure_rec *line = figures().FindFigureById(m_line.figure);
-    return line ? CLoadStr(text::PointJoinsLine).arg(figures().GetFigureLabel(line)) : CLoadStr(text::NewFigure);
+    if (!line)
+        return CLoadStr(text::NewFigure);
+    const QString label = figures().GetFigureLabel(line);
+    const bool isOtherCode = !m_code.isEmpty() && m_code.compare(line->code, Qt::CaseInsensitive) != 0;
+    return isOtherCode ? CLoadStr(text::PointJoinsOtherLine).arg(label, m_code)
+                       : CLoadStr(text::PointJoinsLine).arg(label);
 }
 
 bool StoreController::canDrawArc() const

@@ -123,7 +123,9 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
     hand.tap("Compute").see("Area kept with the new point").picture("area-hinge").press(Qt::Key_Return);
     storeAs("H");
     hand.at("Area").select("Cut by", "Direction").enter("Direction", direction(90));
-    hand.enter("Area to keep", wanted(whole - 2500)).tap("Compute").see("Area kept with the two new points");
+    hand.enter("Area to keep", wanted(whole - 3000) + '+' + wanted(500))
+        .tap("Compute")
+        .see("Area kept with the two new points");
     hand.picture("area-direction").then([&] { bench.map.CentreOn(at(5000, 5000)); }).tap("Map").at({});
     hand.until("the outline in view", [&] {
         const scene::View view = bench.map.view();

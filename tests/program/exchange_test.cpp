@@ -139,7 +139,7 @@ TEST_P(Exchange, ADesignAndAPictureComeAndGo)
             "<Start>2400 1210</Start><End>2400 2400</End></Line></CoordGeom></Alignment><Alignment name='Path'>"
             "<CoordGeom><Chain>D1 D2</Chain></CoordGeom></Alignment></Alignments></LandXML>"));
     if (isInFeet)
-        hand.at("Map layers").see("Units do not match").picture("units-differ").tap("Continue");
+        hand.at("Import LandXML").see("Units do not match").picture("units-differ").tap("Continue");
     hand.at("Map layers").tap("Add");
     choose("Add layer", given("air.jpg", sampleJpeg()));
     hand.at("Map layers").tap("Options").at("Picture").enter("Opacity", "40").picture("picture-options").tap("Use");

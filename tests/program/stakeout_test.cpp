@@ -285,7 +285,7 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Stake");
     walk({1053, 1986, 99.5});
     reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Measure");
-    hand.menu("Stake out", "Points").at("Which point next?").picture("stake-list-end").tap("Continue");
+    hand.menu("Stake out", "Points").at("Which point next?").picture("stake-list-end").tap("Choose point");
     hand.at("Staking list").tap("Map");
     hand.at({}).tap("List").at("Points").row("1").tap("Use").at({}).tap("Add 1");
     hand.at("Staking list").row("25").tap("Stake").at("Stake out").tap("Cancel");
@@ -344,7 +344,10 @@ TEST_F(StakeoutByFake, StakingEndsWithTheListUntilThatIsTurnedOff)
     settings.useStakeList = true;
     hand.menu("Stake out", "Points").at("Stake points").tap("Go straight to the next point").tap("Stake");
     walk({1052, 1986, 99.5}).tap("Measure").at("Staked point").tap("Store");
-    hand.menu("Stake out", "Points").at("Which point next?").tap("Turn Off 'Use Staking List' option.").tap("Continue");
+    hand.menu("Stake out", "Points")
+        .at("Which point next?")
+        .tap("Turn Off 'Use Staking List' option.")
+        .tap("Choose point");
     reads("North 0.000= | East 10.000! | No design height").tap("Stop").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_FALSE(settings.useStakeList);

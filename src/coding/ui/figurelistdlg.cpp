@@ -70,7 +70,7 @@ CFigureListDlg::CFigureListDlg(const FigureContext &context, bool showsAll, Figu
 QWidget *CFigureListDlg::makeButtons()
 {
     auto *buttons = new ButtonGrid(3);
-    buttons->setLowScreenColumns(m_context.joinPoints ? 8 : 6);
+    buttons->setLowScreenColumns(m_context.joinPoints ? 4 : 6);
     const auto add = [&](int caption, const char *icon, const std::function<void(const figure_rec &)> &action) {
         CBtn *button = m_forSelected.emplace_back(buttons->add(CLoadStr(caption), QLatin1String(icon)));
         connect(button, &CBtn::clicked, this, [this, action] {

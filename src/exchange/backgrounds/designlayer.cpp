@@ -16,6 +16,7 @@
 #include "project/projectsession.h"
 #include "text_answers.h"
 #include "text_exchange.h"
+#include "text_shell.h"
 
 #include <QBuffer>
 #include <QFileInfo>
@@ -180,7 +181,7 @@ bool DesignLayer::acceptsUnits(const LXDocQM &file, QString &remark) const
     if (!theirs || !ours)
         return true;
     if (std::abs(theirs->getLinearScale() - ours->getLinearScale()) > sameUnit)
-        return m_questions.confirmAction(CLoadStr(text::LayersTitle),
+        return m_questions.confirmAction(CLoadStr(text::MenuImportLandXml),
             CLoadStr(text::DesignUnitsDiffer).arg(theirs->getLinearLongDesc(), ours->getLinearLongDesc()),
             {text::AnswerGoOn, text::AnswerCancel});
     const auto said = dynamic_cast<Imperial *>(theirs->getSelectedUnits());

@@ -194,7 +194,7 @@ bool CBackGndMgrDlg::addLayer(AddType type)
         return false;
     m_lastFolder = QFileInfo(path).path();
     const auto add = [&](const ExchangeProgress &progress) { return m_layers.add(path, progress); };
-    if (!runExchange(title(), path, 0, add).isDone())
+    if (!runExchange(type == AnyType ? title() : CLoadStr(titles[type]), path, 0, add).isDone())
         return false;
     m_unfolded = &m_layers.layers().back();
     fill(m_unfolded);

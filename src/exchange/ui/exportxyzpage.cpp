@@ -28,6 +28,7 @@ CDlgExportXYZ::CDlgExportXYZ(PointContext &context, QWidget *parent) : CXGDialog
     for (const PointLayout &layout : pointLayouts)
         m_layout->addItem(CLoadStr(layout.name));
     m_layout->setCurrentIndex(defaultPointLayout);
+    form()->addNote(CLoadStr(text::ExportOrder));
     m_separator
         = form()->addCombo(CLoadStr(text::ExportSeparator), {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)});
     m_decimals = form()->addCombo(CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, defaultDecimals);

@@ -122,7 +122,7 @@ void LayerTools::storeLine(const MapPick &pick)
         = CreatePointsFromLinework(m_bench.project, m_bench.coding, pick.path, answer == CPrompt::Extra, stored))
         m_bench.questions.tell(question.title(), failure->text);
     else
-        showStoredNotice(stored);
+        showStoredNotice(stored, answer == CPrompt::Extra);
 }
 
 } // namespace

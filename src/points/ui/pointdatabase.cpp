@@ -173,6 +173,7 @@ int CCgPointDBFDlg::DoModalInMode(int mode)
 void CCgPointDBFDlg::ShowDatabase(int mode)
 {
     m_mode = mode;
+    SetSubtitle({});
     if (m_model.isSearch()) // the last search would hide the other points
         m_model.showAll();
     SetHeaderStyle(mode == Pick ? OkCancel : CancelOnly);
@@ -190,6 +191,7 @@ void CCgPointDBFDlg::ShowDatabase(int mode)
 void CCgPointDBFDlg::ShowForCommand(int caption)
 {
     ShowDatabase(Manage);
+    SetSubtitle(CLoadStr(text::DatabaseChooseFor).arg(CLoadStr(caption)));
     m_several->setChecked(true);
     for (const Function &function : std::as_const(m_functions))
         if (function.ofTool && function.ofTool->caption == caption)

@@ -43,6 +43,7 @@ CGPSDlgRefAuto::CGPSDlgRefAuto(BaseSetup &setup, QWidget *parent)
     m_pointPlace = form()->addValues(
         {{units.GetCoordinateLabel(0)}, {units.GetCoordinateLabel(1)}, {units.GetCoordinateLabel(2)},
             {CLoadStr(text::BaseDistanceToReceiver)}, {CLoadStr(text::BaseHeightOverReceiver)}});
+    m_groundNote = form()->addNote(CLoadStr(text::BaseTiedToGround));
     connect(m_point, &QLineEdit::textChanged, this, &CGPSDlgRefAuto::Refresh);
     connect(&m_gnss, &G2::newData, this, &CGPSDlgRefAuto::OnG2Message);
 }
@@ -105,6 +106,8 @@ void CGPSDlgRefAuto::Refresh()
         3, isKnown ? units.FormatDistance(metresBetween(there.mark, mean), false, unit::Metre) : QString());
     m_pointPlace->setValue(
         4, isKnown ? units.FormatDistance(there.mark.height - mean.height, false, unit::Metre) : QString());
+    // Only a site with its own coordinates is tied by this base.
+    form()->setShown(m_groundNote, m_average.epochCount() > 0 && !there.tiedTo.isEmpty());
     okButton()->setEnabled(m_average.epochCount() > 0);
 }
 

@@ -40,4 +40,5 @@ private:
     ValueCard *m_mean;
     PointField *m_point;
     ValueCard *m_pointPlace;
+    QLabel *m_groundNote;
 };

@@ -76,10 +76,10 @@ std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place,
         giver == computedFrom.end() ? QString() : CLoadStr(text::ComputedElevationOf).arg(*giver));
 }
 
-void showStoredNotice(const QStringList &points)
+void showStoredNotice(const QStringList &points, bool withLine)
 {
-    PassingNotice::showText(
-        points.isEmpty() ? CLoadStr(text::NoPointsStored) : CLoadStr(text::PointsStored).arg(namedPoints(points)));
+    PassingNotice::showText(points.isEmpty() ? CLoadStr(withLine ? text::OnlyLineStored : text::NoPointsStored)
+                                             : CLoadStr(text::PointsStored).arg(namedPoints(points)));
 }
 
 std::optional<QString> storeDesignPoint(Workbench &bench, const QString &name, const QString &title)

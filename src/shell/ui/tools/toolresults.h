@@ -13,8 +13,9 @@ struct Workbench;
 /// out of surfaces. Returns its name, or nullopt if the surveyor cancels.
 std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place, const QStringList &computedFrom = {});
 
-/// Shows a notice with the names of stored points, for tools that have no page on which to show them.
-void showStoredNotice(const QStringList &points);
+/// Shows a notice with the names of stored points, for tools that have no page on which to show them. `withLine` tells
+/// that a line through them was stored, too.
+void showStoredNotice(const QStringList &points, bool withLine = false);
 
 /// Returns the name of a picked point. A point of a design or a drawing is first stored in the project, if the surveyor
 /// agrees; otherwise returns nullopt.

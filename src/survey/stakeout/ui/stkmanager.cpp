@@ -296,7 +296,7 @@ std::optional<Pnt> StkManager::proposePoint()
     if (settings.useStakeList) {
         CPrompt prompt(CLoadStr(text::StkNothingToStake));
         if (prompt.AskYesNo(CLoadStr(text::StkListIsDone), 1, CLoadStr(text::StkTurnListOff),
-                CLoadStr(text::AnswerGoOn), CLoadStr(text::StkDone))
+                CLoadStr(text::StkChooseNext), CLoadStr(text::StkCancel))
             != 1)
             return std::nullopt;
         if (!prompt.isChecked()) {

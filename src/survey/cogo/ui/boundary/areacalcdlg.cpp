@@ -221,17 +221,18 @@ QString CAreaCalcDlg::cutText() const
 
 void CAreaCalcDlg::OnCompute()
 {
-    const double typed = m_target->text().toDouble();
-    if (!(typed > 0) || !std::isfinite(typed)) {
+    const CSurveyUtility &units = m_bench.units;
+    // As the input and output units are the same, the number is not converted.
+    const auto typed = units.RecallDistance(m_target->text(), unit::Metre, unit::Metre, false, nullptr, false);
+    if (!(typed > 0)) {
         CPrompt(title()).ShowMessage(CLoadStr(text::AreaTargetNeeded));
         return form()->refuse(m_target);
     }
     double azimuth = undefined;
     if (isByDirection() && !m_direction->readInto(azimuth))
         return;
-    const CSurveyUtility &units = m_bench.units;
     const int own = units.GetAreaUnitFor(), chosen = m_unit->GetSelectedData();
-    const double target = units.ConvertArea(typed, chosen, own);
+    const double target = units.ConvertArea(*typed, chosen, own);
     m_cut = isByDirection() ? PartitionByDirection(*m_figure, azimuth, target, scale())
                             : PartitionByHinge(*m_figure, Hinge(m_hinge->currentIndex()), target, scale());
     RefreshControls();

@@ -32,7 +32,7 @@ void storeParcel(Workbench &bench, const ParcelQM &parcel)
     if (const auto failure = storeLines(bench.project, bench.coding, {boundary.path}, how, stored))
         CPrompt(title).ShowMessage(failure->text);
     else
-        showStoredNotice(stored);
+        showStoredNotice(stored, how.hasFigures);
 }
 
 CParcelTool::CParcelTool(Workbench &bench) : CogoBar(bench, barMode)
