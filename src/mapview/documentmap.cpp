@@ -164,8 +164,6 @@ std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
         }
         if (all)
             labelSet(*own, view, font, writing, room, labels);
-        if (all && !writing.isEmpty()) // points that are still without a name get it on top of a drawing's texts
-            labelSet(*own, view, font, {}, room, labels);
     }
     for (const CgPoints *each : sets)
         if (const auto *set = dynamic_cast<const CgPointsQM *>(each))

@@ -155,7 +155,7 @@ TEST_F(PointLabels, StandOnTheSideThatHasRoom)
     EXPECT_EQ(always.front().at, found.front().at) << "it is painted twice";
 }
 
-TEST_F(PointLabels, OwnNamesGoBeforeNeighboursAndTheTextsOfADrawing)
+TEST_F(PointLabels, TheStationIsNamedAlsoAmongNeighbours)
 {
     add("S1", 50, 50);
     for (int step = 0; step < 12; ++step) // a ring of points, 20 pixels away
@@ -163,9 +163,6 @@ TEST_F(PointLabels, OwnNamesGoBeforeNeighboursAndTheTextsOfADrawing)
     EXPECT_FALSE(texts({400, 400}).contains("S1"));
     host.station = {"S1"};
     EXPECT_EQ(texts({400, 400}).count("S1"), 1);
-    add("far", 20, 20);
-    const auto found = labels({400, 400}, true, {{0, 0, 400, 400}});
-    EXPECT_EQ(std::ranges::count(found, "far", &MapLabel::text), 1);
 }
 
 TEST_F(PointLabels, AStakeLeavesItsDesignPointTheName)
