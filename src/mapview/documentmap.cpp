@@ -158,12 +158,15 @@ std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
             const QPointF at = view.toPixel(seen);
             if (!view.shows(seen) || !QRectF(QPointF(0, 0), view.size()).contains(at))
                 continue;
+            const std::size_t before = labels.size();
             labelPoint(*own, *point, at, besideSymbol, room, labels, coveredAround(*own, view, at, font, writing));
-            if (!room.isUnderText(at)) // no side is clear, so the name covers neighbours
+            if (labels.size() == before) // no side is clear, so the name covers neighbours
                 labelPoint(*own, *point, at, besideSymbol, room, labels, LabelSpace(view.size(), font));
         }
         if (all)
             labelSet(*own, view, font, writing, room, labels);
+        if (all && !writing.isEmpty()) // names without room elsewhere replace the texts of a drawing
+            labelSet(*own, view, font, {}, room, labels);
     }
     for (const CgPoints *each : sets)
         if (const auto *set = dynamic_cast<const CgPointsQM *>(each))

@@ -31,9 +31,9 @@ public:
     /// drawing.
     virtual std::optional<scene::Box> RefreshLayers() { return std::nullopt; }
 
-    /// Returns the texts beside the points in view, as many as have room. They cover neither `keptFree` nor `writing`,
-    /// the texts of the drawing itself. If `all` is false, returns only those of station, backsight and stake-out
-    /// target.
+    /// Returns the texts beside the points in view, as many as have room outside `keptFree`. Only the project's own
+    /// points may cover `writing`, the texts of the drawing itself, which are then left out. If `all` is false, returns
+    /// only the texts of station, backsight and stake-out target.
     virtual std::vector<MapLabel> DrawPointLabels(const scene::View &, bool /*all*/, const QFont &,
         const QList<QRectF> & /*keptFree*/, const QList<QRectF> & /*writing*/ = {})
     {

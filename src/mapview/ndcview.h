@@ -198,7 +198,8 @@ private:
     double rotationTextWidth() const;
     QStringList titleLines() const;
     double scaleBarPixels(const scene::View &view) const;
-    void paintLabels(QPainter &painter, const scene::View &view, bool all);
+    std::vector<MapLabel> placeLabels(const scene::View &view, bool all, const QList<QRectF> &texts) const;
+    void paintLabels(QPainter &painter, const std::vector<MapLabel> &labels);
     void paintTrack(QPainter &painter, const scene::View &view) const;
     void paintPosition(QPainter &painter, const scene::View &view);
     void paintNorthArrow(QPainter &painter, const scene::View &view);

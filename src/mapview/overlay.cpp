@@ -39,13 +39,24 @@ void NDCView::PaintDrawing(QPainter &painter, const QRectF &part, const Camera *
     const QRectF window = part.isNull() ? QRectF(QPointF(0, 0), m_size) : part;
     painter.save();
     painter.setClipRect(window);
+    std::vector<MapLabel> names;
+    const auto placeNames = [&](const QList<QRectF> &texts) {
+        now.setFaces(&m_painter.faces());
+        if (m_colorMode == 1)
+            names = placeLabels(now, true, texts);
+        QList<QRectF> areas;
+        Labels::Look look = textLook(int(m_host.GetLabelSize()), false);
+        for (const MapLabel &name : names) {
+            look.alignment = name.alignment;
+            areas << Labels::bounds(name.at, name.text, look);
+        }
+        return areas;
+    };
     m_painter.paint(painter, m_model.scene(), m_model.SceneKey(), now, m_theme, part,
-        isWorkareaSmall() ? m_model.WorkareaKey() : 0);
-    now.setFaces(&m_painter.faces());
+        isWorkareaSmall() ? m_model.WorkareaKey() : 0, placeNames);
     m_paintedBy = now.camera();
     m_paintedSize = m_size;
-    if (m_colorMode == 1)
-        paintLabels(painter, now, true);
+    paintLabels(painter, names);
     painter.restore();
 }
 
@@ -54,7 +65,8 @@ void NDCView::PaintOverlay(QPainter &painter)
     const View now = view();
     if (isWorkareaSmall())
         m_workareaPainter.paint(painter, m_model.scene(), m_model.WorkareaKey(), now, m_theme);
-    paintLabels(painter, now, false); // again those of station and target, which a sketch may have covered
+    // Again the names of station and target, which a sketch may have covered.
+    paintLabels(painter, placeLabels(now, false, m_painter.textAreas()));
     m_host.DrawStakingSketch(painter, now);
     painter.setRenderHint(QPainter::Antialiasing);
     paintPosition(painter, now);
@@ -105,11 +117,16 @@ double NDCView::scaleBarPixels(const View &view) const
     return scaleBarFor(0.175 * m_size.width() / view.pixelsPerUnit()).length * view.pixelsPerUnit();
 }
 
-void NDCView::paintLabels(QPainter &painter, const View &view, bool all)
+std::vector<MapLabel> NDCView::placeLabels(const View &view, bool all, const QList<QRectF> &texts) const
+{
+    const QFont font = Labels::fontOf(textLook(int(m_host.GetLabelSize()), false));
+    return m_host.DrawPointLabels(view, all, font, overlayAreas(view), texts);
+}
+
+void NDCView::paintLabels(QPainter &painter, const std::vector<MapLabel> &labels)
 {
     Labels::Look look = textLook(int(m_host.GetLabelSize()), false);
-    for (const MapLabel &label :
-        m_host.DrawPointLabels(view, all, Labels::fontOf(look), overlayAreas(view), m_painter.textAreas())) {
+    for (const MapLabel &label : labels) {
         look.alignment = label.alignment;
         m_painter.labels().draw(painter, label.at, label.text, look);
     }

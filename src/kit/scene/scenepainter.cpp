@@ -58,7 +58,7 @@ static constexpr double pixelsOfSymbol = 60;
 static constexpr std::size_t crowdOfTexts = 40;
 
 void ScenePainter::paint(QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme,
-    const QRectF &part, Key leftOut)
+    const QRectF &part, Key leftOut, const PlaceNames &placeNames)
 {
     const QRectF window = part.isNull() ? QRectF(QPointF(0, 0), view.size()) : part;
     m_markerCount = 0;
@@ -78,7 +78,7 @@ void ScenePainter::paint(QPainter &painter, const Scene &scene, Key root, const 
         auto canvas = Canvas::of(painter, window);
         m_strokes.paint(painter, m_strokes.pieces() <= smoothPieces, canvas ? &*canvas : nullptr);
         paintMarkers(painter, view, theme, scene, canvas ? &*canvas : nullptr);
-        paintTexts(painter, view, theme, scene);
+        paintTexts(painter, view, theme, scene, placeNames);
     }
     painter.restore();
 }
@@ -374,7 +374,8 @@ void ScenePainter::paintMarkers(
 
 // --- writing
 
-void ScenePainter::paintTexts(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene)
+void ScenePainter::paintTexts(
+    QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene, const PlaceNames &placeNames)
 {
     struct Writing {
         QPointF at;
@@ -420,9 +421,13 @@ void ScenePainter::paintTexts(QPainter &painter, const View &view, const SceneTh
                 legibleOnes.push_back(*each);
         inSight.swap(legibleOnes);
     }
-    for (const Writing &each : inSight) {
-        m_labels.draw(painter, each.at, *each.text, each.look);
+    for (const Writing &each : inSight)
         m_textAreas.append(Labels::bounds(each.at, *each.text, each.look));
+    const QList<QRectF> names = placeNames ? placeNames(m_textAreas) : QList<QRectF>();
+    for (std::size_t i = 0; i < inSight.size(); ++i) {
+        const Writing &each = inSight[i];
+        if (std::ranges::none_of(names, [&](const QRectF &name) { return name.intersects(m_textAreas[qsizetype(i)]); }))
+            m_labels.draw(painter, each.at, *each.text, each.look);
     }
 }
 

@@ -165,6 +165,12 @@ TEST_F(PointLabels, TheStationIsNamedAlsoAmongNeighbours)
     EXPECT_EQ(texts({400, 400}).count("S1"), 1);
 }
 
+TEST_F(PointLabels, OwnNamesReplaceTheTextsOfADrawing)
+{
+    add("far", 20, 20);
+    EXPECT_EQ(labels({400, 400}, true, {{0, 0, 400, 400}}).size(), 1u);
+}
+
 TEST_F(PointLabels, AStakeLeavesItsDesignPointTheName)
 {
     add("203", 50, 50);

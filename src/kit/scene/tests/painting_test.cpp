@@ -439,3 +439,18 @@ TEST(Painting, OfAHeapOfTextsTheTopOneStaysLegible)
     }
     EXPECT_EQ(painted(heap, above(0, 0, 200, 200), {200, 200}), painted(alone, above(0, 0, 200, 200), {200, 200}));
 }
+
+TEST(Painting, LeavesOutTextsWhereNamesArePlaced)
+{
+    Scene both, apart;
+    both.insertText(both.root(), {0, 0, 0}, "100.25");
+    for (Scene *scene : {&both, &apart})
+        scene->insertText(scene->root(), {0, 30, 0}, "Apart");
+    const Camera camera = above(0, 0, 200, 200);
+    QImage image(200, 200, QImage::Format_ARGB32_Premultiplied);
+    image.fill(light.background);
+    QPainter painter(&image);
+    ScenePainter().paint(painter, both, both.root(), View(camera, image.size()), light, {}, 0,
+        [](const QList<QRectF> &texts) { return texts.first(1); });
+    EXPECT_EQ(image, painted(apart, camera, {200, 200}));
+}
