@@ -176,8 +176,9 @@ std::optional<Failure> CEdFcfDoc::checkCodeList(const QString &path)
 std::optional<Failure> CEdFcfDoc::setAside(const QString &path, const Failure &reason)
 {
     const QString kept = freeNameForDamaged(path);
-    if (QFile::rename(path, kept))
-        m_automap.setPath(path);
+    if (!QFile::rename(path, kept))
+        return reason;
+    m_automap.setPath(path);
     return Failure{reason.text + u' ' + CLoadStr(text::CodeListKept).arg(kept)};
 }
 
