@@ -496,7 +496,7 @@ TEST_F(RoadTools, ARoadThroughPointsStaysWhereItIsInAnotherProject)
     for (const char *name : {"1", "2", "S 3"})
         program.addPoint(name, {5000, 5000});
     openList().picture("roads-none").tap("Import").at("Import LandXML").then([&] { program.chooseFile(design); });
-    hand.tap("Open").at("Map layers").see("Units").tap("Continue");
+    hand.tap("Open").see("Units").tap("Continue");
     hand.at("Roads").row("Road 1").tap("Done").at({});
     const QString move = "Rotate, shift, scale";
     hand.menu("Calculations", move).at(move).tap("Shift").enter("Northing", "10").tap("Move").see("Which points");

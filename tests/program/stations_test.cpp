@@ -86,12 +86,15 @@ struct Stations : StakeoutByFake {
         hand.menu("Import and export", kind).at(kind).then([this, path = written.fileName()] {
             program.chooseFile(path);
         });
-        hand.tap("Open").at("Map layers");
+        hand.tap("Open");
         if (bench.units.GetDistanceUnits() != unit::Metre)
-            kind == "Import DXF"
-                ? hand.see("many programs").tap("Continue").at("Map layers").select("Unit in the file", "Metres")
-                : hand.see("converted").tap("Continue").at("Map layers");
-        hand.tap("Done").at({});
+            kind == "Import DXF" ? hand.at(kind)
+                                       .see("many programs")
+                                       .tap("Continue")
+                                       .at("Map layers")
+                                       .select("Unit in the file", "Metres")
+                                 : hand.at(kind).see("converted").tap("Continue");
+        hand.at("Map layers").tap("Done").at({});
     }
     /// Checks the positions along the line that is being staked.
     void expectPlaces(const char *source)
