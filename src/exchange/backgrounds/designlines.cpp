@@ -4,20 +4,23 @@
 #include "datamodel/roads/planpiece.h"
 #include "foundation/geometry/segmentdistance.h"
 
-#include <algorithm>
+#include <cmath>
 
 namespace {
 
+/// Adds the piece to the line. Lines have no spirals, so a spiral becomes eight arcs, which stay within millimetres.
 void addTo(Path &line, const PlanPiece &piece)
 {
     if (line.vertices.empty())
         line.vertices.push_back({Pnt(piece.start())});
-    if (piece.shape() == PlanPiece::Arc) {
-        PntXYZ middle = piece.pointAt(piece.length() / 2);
-        middle.z = (piece.start().z + piece.end().z) / 2;
-        line.vertices.push_back({Pnt(middle), ArcThrough});
+    const int arcs = piece.shape() == PlanPiece::Spiral ? 8 : piece.shape() == PlanPiece::Arc ? 1 : 0;
+    for (int half = 1; half < 2 * arcs; ++half) {
+        const double share = half / (2.0 * arcs);
+        PntXYZ place = piece.pointAt(share * piece.length());
+        place.z = std::lerp(piece.start().z, piece.end().z, share);
+        line.vertices.push_back({Pnt(place), half % 2 ? ArcThrough : Straight});
     }
-    line.vertices.push_back({Pnt(piece.end()), piece.shape() == PlanPiece::Spiral ? SplineCurve : Straight});
+    line.vertices.push_back({Pnt(piece.end()), Straight});
 }
 
 } // namespace

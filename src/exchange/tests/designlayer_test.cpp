@@ -1,4 +1,5 @@
 #include "exchange/backgrounds/designlayer.h"
+#include "exchange/backgrounds/designlines.h"
 
 #include "document/landxml.h"
 #include "document/roads/alignmentqm.h"
@@ -6,6 +7,7 @@
 #include "project/basischange.h"
 #include "project/tests/openproject.h"
 #include "support/lostmedium.h"
+#include "support/referenceroad.h"
 
 #include <gmock/gmock.h>
 
@@ -263,4 +265,16 @@ TEST_F(DesignLayerTest, HexagonPointsAreStoredOnceUnderTheirOwnNamesWhereTheseAr
     EXPECT_EQ(project.points().pointRecord("1")->x, 12);
     EXPECT_EQ(project.points().pointRecord("2")->x, 11);
     EXPECT_TRUE(project.points().pointRecord("2")->Is2d());
+}
+
+TEST_F(DesignLayerTest, ALineFromTheDesignFollowsItsSpirals)
+{
+    ASSERT_TRUE(layer->importFile(given("road.xml", referenceRoad())).isDone());
+    const Path line = pathOf(*road("Main")->coordGeom().first());
+    EXPECT_NEAR(line.length(1, true), 460, 0.001);
+    // Halfway along the first spiral, 40 from its tangent: 40 - 40^5 / 40(RL)^2 ahead and 40^3 / 6RL - 40^7 / 336(RL)^3
+    // to the right
+    const PntXYZ halfway{1000.66655, 5139.99000};
+    const std::size_t segment = segmentNear(line, halfway);
+    EXPECT_NEAR(line.geometry(segment).value().stacalc_staoff(halfway).value().offset, 0, 0.002);
 }
