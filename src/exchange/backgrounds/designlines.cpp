@@ -11,7 +11,8 @@ namespace {
 /// Adds the piece to the line. Lines have no spirals, so a spiral becomes eight arcs, which stay within millimetres.
 void addTo(Path &line, const PlanPiece &piece)
 {
-    if (line.vertices.empty())
+    constexpr double samePlace = 0.0001;
+    if (line.vertices.empty() || dist(line.vertices.back().point, piece.start()) > samePlace)
         line.vertices.push_back({Pnt(piece.start())});
     const int arcs = piece.shape() == PlanPiece::Spiral ? 8 : piece.shape() == PlanPiece::Arc ? 1 : 0;
     for (int half = 1; half < 2 * arcs; ++half) {

@@ -278,3 +278,17 @@ TEST_F(DesignLayerTest, ALineFromTheDesignFollowsItsSpirals)
     const std::size_t segment = segmentNear(line, halfway);
     EXPECT_NEAR(line.geometry(segment).value().stacalc_staoff(halfway).value().offset, 0, 0.002);
 }
+
+// The spiral between two radii has no geometry.
+TEST_F(DesignLayerTest, ALineFromTheDesignGoesOnWhereItsNextElementBegins)
+{
+    const QByteArray elements = "<Line><Start>0 0</Start><End>100 0</End></Line>"
+                                "<Spiral length='50' radiusStart='9000' radiusEnd='8000' rot='cw' spiType='clothoid'>"
+                                "<Start>100 0</Start><PI>125 0</PI><End>150 1</End></Spiral>"
+                                "<Line><Start>150 1</Start><End>250 31</End></Line>";
+    ASSERT_TRUE(layer->importFile(given("kerb.xml", landXml(alignment("Kerb", elements)))).isDone());
+    const Path line = pathOf(*road("Kerb")->coordGeom().first());
+    const std::size_t behindGap = segmentNear(line, {16, 200});
+    EXPECT_EQ(line.vertices[behindGap].point.y, 150);
+    EXPECT_EQ(line.vertices.size(), 4);
+}
