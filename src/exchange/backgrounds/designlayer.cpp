@@ -105,16 +105,17 @@ QString remarkOnUnused(const LXDocQM &file)
 
 QString contentsOf(const LXDocQM &file, const JobState &job)
 {
-    int surfaces = 0, parcels = 0, points = 0;
+    int surfaces = 0, parcels = 0, points = 0, lines = 0;
     for (const Surfaces *set : file.surfaces())
         surfaces += int(set->surfaces().size());
     for (const ParcelsQM *set : file.parcels())
         parcels += int(set->parcels().size());
     for (const CgPoints *set : file.cgPoints())
         points += int(set->points().size());
+    visitAll(file.planFeatures(), [&lines](const Object &object) { lines += object.kind() == kindCoordGeom; });
     return contentsText(job,
         {{text::ExchangeRoads, int(allRoads(file).size())}, {text::ExchangeSurfaces, surfaces},
-            {text::ExchangeParcels, parcels}, {text::ExchangePoints, points}});
+            {text::ExchangeParcels, parcels}, {text::ExchangeLines, lines}, {text::ExchangePoints, points}});
 }
 
 /// Hides all surfaces, which would cover everything else, until the surveyor shows them.

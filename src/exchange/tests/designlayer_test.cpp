@@ -292,3 +292,12 @@ TEST_F(DesignLayerTest, ALineFromTheDesignGoesOnWhereItsNextElementBegins)
     EXPECT_EQ(line.vertices[behindGap].point.y, 150);
     EXPECT_EQ(line.vertices.size(), 4);
 }
+
+TEST_F(DesignLayerTest, AFileOfPlanFeaturesIsNotCalledEmpty)
+{
+    const QByteArray line = "<CoordGeom><Line><Start>0 0</Start><End>100 0</End></Line></CoordGeom>";
+    const ExchangeOutcome outcome = layer->importFile(given("kerbs.xml",
+        landXml("<PlanFeatures name='Kerbs'><PlanFeature name='left'>" + line
+            + "</PlanFeature><PlanFeature name='right'>" + line + "</PlanFeature></PlanFeatures>")));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("lines (2)"));
+}
