@@ -29,8 +29,7 @@ int unitOfLength(double metres)
 double factorFrom(const CSurveyUtility &units, double metres)
 {
     const int known = unitOfLength(metres);
-    return known == unit::Display ? units.ConvertDistance(metres, unit::Metre, unit::Display)
-                                  : units.ConvertDistance(1, known, unit::Display);
+    return known == unit::Display ? units.fromMetres(metres) : units.ConvertDistance(1, known, unit::Display);
 }
 
 QString nameOfLength(double metres)

@@ -470,10 +470,10 @@ EpochConditions G2::Conditions() const
     conditions.largestCorrectionAge = Settings.GPSRealTimeMaxAge;
     conditions.referenceId = profile.Reference.ReferenceID;
     conditions.isReference = profile.GNSSMode == InstrumentKind::GnssReference;
-    if (Config.Model.LinkModes & 32)
+    if (Config.Model.LinkModes & LinkLBand)
         conditions.serviceStations.assign(profile.OmniStar.Omnistar.begin(), profile.OmniStar.Omnistar.end());
     const G2DriverState driver = DriverState();
-    conditions.isLogging = driver.LoggingState == 2;
+    conditions.isLogging = driver.LoggingState == LoggingOn;
     conditions.logFile = driver.CurrentLogFile;
     conditions.nowMs = m_clock.elapsed();
     return conditions;

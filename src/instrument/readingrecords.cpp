@@ -5,10 +5,7 @@
 
 namespace {
 
-double fromMetres(double metres, const CSurveyUtility &units)
-{
-    return units.ConvertDistance(metres, unit::Metre, unit::Display);
-}
+double fromMetres(double metres, const CSurveyUtility &units) { return units.fromMetres(metres); }
 
 } // namespace
 

@@ -27,7 +27,7 @@ ReducedSight reduceSight(const Shot &shot, const ReductionRules &rules)
     const double up = shot.slope * std::cos(zenith);
     if (!rules.curvature)
         return {across, up};
-    const double diameter = 2 * rules.units.ConvertDistance(earthRadiusMetres, unit::Metre, unit::Display);
+    const double diameter = 2 * rules.units.fromMetres(earthRadiusMetres);
     return {across - up * distanceTerm / diameter * across, up + across * heightTerm / diameter * across};
 }
 

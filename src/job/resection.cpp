@@ -228,7 +228,7 @@ bool CResection::Compute(const ReductionRules &rules)
     }
     const auto distances = std::ranges::count_if(sights, [](const Sight &sight) { return isDefined(sight.distance); });
     const auto redundancy = distances + std::ssize(sights) - 1 - 2;
-    const double deviation = rules.units.ConvertDistance(distanceDeviationMetres, unit::Metre, unit::Display);
+    const double deviation = rules.units.fromMetres(distanceDeviationMetres);
     int problem = redundancy < 1 ? text::ResectionTooFew : text::ResectionNoStart;
     if (redundancy >= 1) {
         std::vector<PntXYZ> starts = StartFromDistances(sights);

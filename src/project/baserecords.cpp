@@ -57,7 +57,7 @@ std::optional<Failure> BaseRecords::readCorrection(
     if (number > bases.last() || (!isHeight && bases[number].line != line))
         return std::nullopt;
     base = bases.now(number);
-    const double toMetres = m_project.job().units.ConvertDistance(1, unit::Display, unit::Metre);
+    const double toMetres = m_project.job().units.toMetres(1);
     double height = undefined;
     if (isHeight) {
         double toPhaseCentre = undefined;

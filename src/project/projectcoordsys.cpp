@@ -229,8 +229,7 @@ std::optional<GeodeticPosition> ProjectCoordSys::ground() const
     const JobState &job = m_project.job();
     const GnssPosition &last = job.position; // such as that of a deleted point, or of a base
     if (isDefined(last.latitude) && isDefined(last.longitude))
-        return GeodeticPosition{PositionConverted, last.latitude, last.longitude,
-            job.units.ConvertDistance(last.height, unit::Display, unit::Metre), {}};
+        return GeodeticPosition{PositionConverted, last.latitude, last.longitude, job.units.toMetres(last.height), {}};
     const auto &pairs = m_project.job().localizationPoints;
     const ProjectPositions grid
         = positionsWith(pairs.empty() ? nullptr : openSeparately(m_positions.dictionary(), GetProjectSystem()), {});

@@ -55,8 +55,8 @@ std::optional<Failure> TotalStationInstrument::whyNotReadyWithSetup(const Want &
 
 Reading TotalStationInstrument::toReading(Shot shot) const
 {
-    shot.slope = m_job.units.ConvertDistance(shot.slope, unit::Metre, unit::Display);
-    shot.targetHeight = m_job.units.ConvertDistance(shot.targetHeight, unit::Metre, unit::Display);
+    shot.slope = m_job.units.fromMetres(shot.slope);
+    shot.targetHeight = m_job.units.fromMetres(shot.targetHeight);
     const ReductionRules rules{m_job.units, m_job.scale.cogoCalc_getScaleFactor(), m_job.curvature};
     return {.place = reduceObservation(shot, m_job.orientation, rules).value_or(PntXYZ()), .shot = shot};
 }
@@ -159,7 +159,7 @@ void TotalStationInstrument::noteStored(const Reading &reading, const Pnt &)
     CTarget *target = m_station.GetCurrentTarget(m_station.GetSight());
     if (!reading.shot || !isDefined(reading.shot->targetHeight) || !target)
         return;
-    const double metres = m_job.units.ConvertDistance(reading.shot->targetHeight, unit::Display, unit::Metre);
+    const double metres = m_job.units.toMetres(reading.shot->targetHeight);
     const double before = m_station.GetTargetHeight();
     if (m_station.GetSight() == T2::OtherSight)
         m_station.GetProfile().TargetHeightTemp = metres;
@@ -229,7 +229,7 @@ void TotalStationInstrument::followPrism()
     const auto before = std::exchange(m_trail, reading ? std::optional(Trail{reading->place, atMs}) : std::nullopt);
     if (before && m_trail) {
         const double east = m_trail->place.x - before->place.x, north = m_trail->place.y - before->place.y;
-        const double metres = m_job.units.ConvertDistance(std::hypot(east, north), unit::Display, unit::Metre);
+        const double metres = m_job.units.toMetres(std::hypot(east, north));
         m_trail->speed = metres * 1000 / double(atMs - before->atMs);
         m_trail->course = metres > 0 ? normang(cogo_radToDeg(std::atan2(east, north))) : undefined;
     }
@@ -265,7 +265,7 @@ double TotalStationInstrument::targetHeight(Want::Sight sight) const
     const CTarget *target = m_station.GetCurrentTarget(sightOf(sight));
     const bool isPresent = m_station.GetSight() != T2::Backsight && sight == Want::Foresight;
     const double metres = isPresent || !target ? m_station.GetTargetHeight() : target->GetHeight();
-    return m_job.units.ConvertDistance(metres, unit::Metre, unit::Display);
+    return m_job.units.fromMetres(metres);
 }
 
 bool TotalStationInstrument::canSetCircle() const { return m_station.model().CanSetHorizontalAngle(); }

@@ -58,6 +58,10 @@ public:
 
     // Conversions.
     double ConvertDistance(double value, int from, int to) const;
+    /// Converts a length from metres to the project's display unit.
+    double fromMetres(double metres) const { return ConvertDistance(metres, unit::Metre, unit::Display); }
+    /// Converts a length from the project's display unit to metres.
+    double toMetres(double length) const { return ConvertDistance(length, unit::Display, unit::Metre); }
     double ConvertAngle(double value, int from, int to) const;
     double ConvertArea(double value, int from, int to) const;
     double ConvertVolume(double value, int from, int to) const;

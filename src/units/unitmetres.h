@@ -3,4 +3,4 @@
 #include "units/surveyutility.h"
 
 /// Returns the project's unit of length in metres.
-inline double unitMetres(const CSurveyUtility &units) { return units.ConvertDistance(1, unit::Display, unit::Metre); }
+inline double unitMetres(const CSurveyUtility &units) { return units.toMetres(1); }

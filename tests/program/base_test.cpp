@@ -491,7 +491,7 @@ TEST(Base, ItsAntennaHeightIsCorrectedAtItsPoint)
     const auto shown = [&base](double metres) {
         return withSpacedUnits(base.bench.units.FormatDistance(metres, false, unit::Metre));
     };
-    const double raised = before.measuredHeight + base.bench.units.ConvertDistance(1, unit::Display, unit::Metre);
+    const double raised = before.measuredHeight + base.bench.units.toMetres(1);
     base.seeSending().menu("Data", "Points").at("Points").row("1").tap("Edit").at("Edit point");
     base.hand.tap("Antenna height " + shown(before.measuredHeight)).at("Antenna height").picture("base-height");
     base.hand.enter("Antenna height", shown(raised)).tap("Correct");

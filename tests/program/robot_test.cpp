@@ -209,7 +209,7 @@ TEST(RobotInTheProgram, ScansAWallAndKeepsThePointsOfACancelledScan)
             const Pnt p = *f.bench.points.pointRecord(QString::number(name));
             const double off = ((p.x - on.x) * wall.normal.east + (p.y - on.y) * wall.normal.north) / scale
                 + (p.z - on.z) * wall.normal.up;
-            ASSERT_NEAR(f.bench.units.ConvertDistance(off, unit::Display, unit::Metre), 0, 0.001) << name;
+            ASSERT_NEAR(f.bench.units.toMetres(off), 0, 0.001) << name;
         }
     }
 }

@@ -76,7 +76,7 @@ struct SecondThoughts : SetupFixture, testing::WithParamInterface<ProjectKind> {
     void liftInstrument()
     {
         const auto height = [this](double metres) {
-            const double shown = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
+            const double shown = bench.units.fromMetres(metres);
             return "HI" + QString::number(shown, 'f', GetParam() == ProjectKind::Plain ? 3 : 4);
         };
         hand.at({}).menu("Survey", "Raw data file").at("Raw data file");

@@ -65,7 +65,7 @@ struct SetupFixture : testing::Test {
     {
         const Pnt point = bench.points.pointRecord(name).value_or(Pnt());
         const PntXYZ wanted = station.inProject(metres);
-        tolerance = bench.units.ConvertDistance(tolerance, unit::Metre, unit::Display);
+        tolerance = bench.units.fromMetres(tolerance);
         EXPECT_NEAR(point.x, wanted.x, tolerance) << qPrintable(name);
         EXPECT_NEAR(point.y, wanted.y, tolerance) << qPrintable(name);
         EXPECT_NEAR(point.z, wanted.z, tolerance) << qPrintable(name);

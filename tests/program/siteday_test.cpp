@@ -45,7 +45,7 @@ struct SiteDay : SetupFixture, testing::WithParamInterface<ProjectKind> {
         const auto isIdle = [this] { return instruments().canMeasure() && !station.station().isBusy(); };
         hand.until("the bar", isIdle).then([this] {
             PntXYZ pole = ToolBar::of<CStakeBar>(bench).controller().target().design;
-            pole.z += bench.units.ConvertDistance(0.5, unit::Metre, unit::Display);
+            pole.z += bench.units.fromMetres(0.5);
             station.aimAt(pole);
         });
         hand.tap("Measure").until(

@@ -40,7 +40,7 @@ struct StakeDoors : SetupFixture, testing::WithParamInterface<ProjectKind> {
             return std::ranges::all_of(wanted, [&](const auto &words) {
                 return std::ranges::any_of(cells, [&](const Readout::Cell &cell) {
                     const double shown = bench.units.RecallDistance(cell.value, 0, 0, false).value_or(0);
-                    const double metres = bench.units.ConvertDistance(shown, unit::Display, unit::Metre);
+                    const double metres = bench.units.toMetres(shown);
                     return cell.label == words.first && std::abs(metres - words.second) < tolerance;
                 });
             });

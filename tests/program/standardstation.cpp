@@ -45,7 +45,7 @@ void StandardStation::setUp()
     setup.orientation.SetOccupiedPoint("1");
     setup.orientation.backsightAzimuth = 45;
     setup.orientation.backsightShot = {0, 90};
-    setup.orientation.instrumentHeight = bench.units.ConvertDistance(1.5, unit::Metre, unit::Display);
+    setup.orientation.instrumentHeight = bench.units.fromMetres(1.5);
     ASSERT_TRUE(manager().CommitSetup(setup));
 }
 
@@ -69,7 +69,7 @@ void StandardStation::sight(double circle, double zenith, double slopeMetres)
 void StandardStation::aimAt(const PntXYZ &place, int face)
 {
     const JobState &job = m_program.bench().job;
-    const auto metres = [&](double length) { return job.units.ConvertDistance(length, unit::Display, unit::Metre); };
+    const auto metres = [&](double length) { return job.units.toMetres(length); };
     const double scale = job.scale.cogoCalc_getScaleFactor();
     const StationWorld::Place prism{1000 + (metres(place.x) - origin.x) / scale,
         2000 + (metres(place.y) - origin.y) / scale, 100 + metres(place.z) - origin.z + station().GetTargetHeight()};
@@ -82,7 +82,7 @@ void StandardStation::aimAt(const PntXYZ &place, int face)
 PntXYZ StandardStation::inProject(const PntXYZ &metres) const
 {
     const JobState &job = m_program.bench().job;
-    const auto length = [&](double value) { return job.units.ConvertDistance(value, unit::Metre, unit::Display); };
+    const auto length = [&](double value) { return job.units.fromMetres(value); };
     const double scale = job.scale.cogoCalc_getScaleFactor();
     return {length(origin.x + (metres.x - 1000) * scale), length(origin.y + (metres.y - 2000) * scale),
         length(origin.z + metres.z - 100)};

@@ -101,7 +101,7 @@ struct Stations : StakeoutByFake {
     {
         const StakeTarget &target = ToolBar::of<CStakeBar>(bench).controller().target();
         ASSERT_TRUE(target.line);
-        const double unit = bench.units.ConvertDistance(1, unit::Metre, unit::Display);
+        const double unit = bench.units.fromMetres(1);
         for (const auto &[station, offset, east, north] : places) {
             const auto place = target.line->PointAtStation(station * unit, offset * unit);
             ASSERT_TRUE(place) << source << ' ' << station;
@@ -117,7 +117,7 @@ TEST_F(Stations, OfOneAxisAreTheSamePlacesForEverybody)
         const QString name = QStringLiteral("Axis %1 %2").arg(int(trial)).arg(factor);
         SCOPED_TRACE(name.toStdString());
         begin(name, trial, factor);
-        const double unit = bench.units.ConvertDistance(1, unit::Metre, unit::Display);
+        const double unit = bench.units.fromMetres(1);
         import("Import DXF", dxf());
         hand.menu("Stake out", "Line or arc").tapMap({501082.5317547305 * unit, 5600625 * unit}).tap("Use");
         hand.at("Stake line")

@@ -18,7 +18,7 @@ const QString builtSurfaceDescription = QStringLiteral("template");
 double stepFor(const Object &object)
 {
     const CSurveyUtility *units = unitsOf(object);
-    return units ? units->ConvertDistance(stepMetres, unit::Metre, unit::Display) : stepMetres;
+    return units ? units->fromMetres(stepMetres) : stepMetres;
 }
 
 /// Returns the distances at which the strip of a zone is divided: the zone's ends, the joints of the road's elements,

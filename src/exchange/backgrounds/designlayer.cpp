@@ -199,8 +199,7 @@ bool DesignLayer::acceptsUnits(const LXDocQM &file, QString &remark) const
 double DesignLayer::factorOf(const LXDocQM &file) const
 {
     const Units *theirs = file.units().first(), *ours = m_project.design().units().first();
-    return theirs && ours ? theirs->getLinearScale() / ours->getLinearScale()
-                          : m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    return theirs && ours ? theirs->getLinearScale() / ours->getLinearScale() : m_project.job().units.fromMetres(1);
 }
 
 ExchangeOutcome DesignLayer::importFile(const QString &path, bool storesPoints, const ExchangeProgress &progress)

@@ -156,7 +156,7 @@ bool CoordinateImport::convert(CoordinateLine &line) const
 {
     if (crds_xyDefined(line.point) || !line.hasPosition() || !m_positions)
         return true;
-    const double metres = m_job.units.ConvertDistance(line.position.height, unit::Display, unit::Metre);
+    const double metres = m_job.units.toMetres(line.position.height);
     const auto place = m_positions->toProject(line.position.latitude, line.position.longitude, metres);
     if (place)
         static_cast<PntXYZ &>(line.point) = *place;

@@ -74,16 +74,13 @@ std::vector<CExportXYZ::Column> CExportXYZ::columns() const
         return Column{
             heading, [=, this](L line) { return line.point.hasGeodetic() ? cell(line.point) : number(undefined); }};
     };
-    const auto length
-        = [this](double metres) { return number(m_units.ConvertDistance(metres, unit::Metre, unit::Display)); };
+    const auto length = [this](double metres) { return number(m_units.fromMetres(metres)); };
     const auto angle = [this](double degrees) {
         return m_units.FormatAngle(degrees, false, unit::Degrees, unit::PackedDms, m_options.decimals).toUtf8();
     };
     // Standard deviations are in metres, whatever the project's unit is.
     const auto deviation = [this](const char *heading, double GnssStatistics::*value) {
-        return Column{heading, [=, this](L line) {
-                          return number(m_units.ConvertDistance(line.quality->*value, unit::Display, unit::Metre));
-                      }};
+        return Column{heading, [=, this](L line) { return number(m_units.toMetres(line.quality->*value)); }};
     };
     using P = const CgPointQM &;
     const bool isNorthingFirst = northingIndex(m_units) == 0;

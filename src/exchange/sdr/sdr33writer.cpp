@@ -278,7 +278,7 @@ void Sdr33Writer::takeEpoch(const RawFields &fields)
     const bool isRead = fields.number(5, "RH", north) ? fields.number(6, "RV", up) && fields.number(9, "GM", quality)
                                                       : fields.number(5, "RN", north) && fields.number(6, "RE", east)
             && fields.number(7, "RV", up) && fields.number(10, "GM", quality);
-    const double metres = m_job.units.ConvertDistance(std::hypot(north, east, up), unit::Display, unit::Metre);
+    const double metres = m_job.units.toMetres(std::hypot(north, east, up));
     m_precisionClass = precisionClass(isRead ? metres : undefined);
     m_solutionMode = solutionMode(quality);
 }

@@ -156,8 +156,8 @@ Found readShapes(const Day &, const QString &path, OpenProject &next)
         EXPECT_TRUE(CImportShape(next.project, next.coding).Import(path + name, choose).isDone());
     };
     import("/Job7.shp", "CODE");
-    Found found{.points = pointsOf(*next.project.points().collection()),
-        .metres = next.project.job().units.ConvertDistance(1, unit::Display, unit::Metre)};
+    Found found{
+        .points = pointsOf(*next.project.points().collection()), .metres = next.project.job().units.toMetres(1)};
     import("/Job7_PolyLine.shp", "NAME");
     found.lines = linesOf(next.coding.figures());
 

@@ -35,6 +35,9 @@ struct TscStat {
     };
     /// The results of the last stake-out, from which the raw data writer makes records.
     struct Stake {
+        enum Side { OnLine, Right, Left };
+        enum SlopeKind { Cut, Fill };
+
         int kind = 1;
         Pnt design;
         Pnt staked;
@@ -43,7 +46,7 @@ struct TscStat {
         double elevationDifference = undefined;
         double station = undefined;
         double elevation = undefined;
-        int side = 0; // 0 on the line, 1 right, 2 left
+        int side = OnLine;
         double offset = undefined;
         double stationDifference = undefined;
         double designElevation = undefined;
@@ -51,7 +54,7 @@ struct TscStat {
         double hingeHeight = undefined;
         double stakedOffset = undefined;
         double gradeDifference = undefined;
-        int slopeKind = 0; // 0 cut, 1 fill
+        int slopeKind = Cut;
         double designSlope = undefined;
         double observedSlope = undefined;
     };

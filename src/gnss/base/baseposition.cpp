@@ -50,7 +50,7 @@ KnownPosition KnownPosition::ofPoint(
 {
     if (!measured)
         return ofPlace(host, place);
-    const auto metres = [&](double length) { return host.Units().ConvertDistance(length, unit::Display, unit::Metre); };
+    const auto metres = [&](double length) { return host.Units().toMetres(length); };
     const GeodeticPosition there = geodeticOf(*measured, host.Units());
     const KnownPosition stored = ofGeodetic(host, there.latitude, there.longitude, there.height);
     const double misfit = std::hypot(stored.place.x - place.x, stored.place.y - place.y, stored.place.z - place.z);

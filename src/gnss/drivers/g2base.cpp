@@ -288,7 +288,7 @@ void G2Base::ProcessMessages(int timeoutMs)
     if (m_needsPreparation && !m_state.Given) // a base that was started may still be working
         Prepare();
     if (std::exchange(m_mayHaveLostLog, false)) {
-        m_state.LoggingState = 0;
+        m_state.LoggingState = LoggingUnknown;
         IsLoggingActive();
     }
     DoDeferredWork();
@@ -329,7 +329,7 @@ void G2Base::handle(const PortMessage &message)
     if (!m_state.Responding) {
         m_state.Responding = true;
         m_needsPreparation |= !m_pollCommands.empty(); // one that sends without being polled was not switched off
-        m_mayHaveLostLog |= m_state.LoggingState == 2;
+        m_mayHaveLostLog |= m_state.LoggingState == LoggingOn;
         if (m_state.Given)
             m_state.Given->IsUncertain |= m_needsPreparation;
         PublishState();
@@ -451,7 +451,7 @@ G2Verdict G2Base::StartRawLogging(const QString &name, int rate, int option)
 {
     m_state.CurrentLogFile = name; // replaced if the receiver chooses the name itself
     const G2Verdict verdict = StartLogging(name, rate, option);
-    m_state.LoggingState = isAccepted(verdict) ? 2 : isUndecided(verdict) ? 0 : 1;
+    m_state.LoggingState = isAccepted(verdict) ? LoggingOn : isUndecided(verdict) ? LoggingUnknown : LoggingOff;
     m_state.CurrentLogFile = isAccepted(verdict) ? m_state.CurrentLogFile : QString();
     if (isAccepted(verdict))
         Note(QStringLiteral("GNSS Raw Data Logging Started: File=%1,Rate=%2mSec")
@@ -465,7 +465,7 @@ G2Verdict G2Base::StopRawLogging(const QString &name)
 {
     const G2Verdict verdict = StopLogging();
     if (isUndecided(verdict))
-        m_state.LoggingState = 0;
+        m_state.LoggingState = LoggingUnknown;
     if (!isAccepted(verdict))
         return verdict;
     Note(QStringLiteral("GNSS Raw Data Logging Stopped: File=%1").arg(name));
@@ -475,21 +475,21 @@ G2Verdict G2Base::StopRawLogging(const QString &name)
 
 bool G2Base::IsLoggingActive()
 {
-    if (m_state.LoggingState != 0)
-        return m_state.LoggingState == 2;
+    if (m_state.LoggingState != LoggingUnknown)
+        return m_state.LoggingState == LoggingOn;
     const structRawLoggingG2 &kept = Profile().RawLogging;
     QString name = kept.RawLoggingActive ? kept.RawLoggingFilename : QString();
     // Without LogCurrentFile, only the profile tells whether the receiver is logging.
     const G2Verdict verdict = m_setup.Model.LogCurrentFile ? GetCurrentLogFile(name) : G2Verdict::Accepted;
     if (!isUndecided(verdict))
         SetCurrentLogFile(isAccepted(verdict) ? name : QString());
-    return m_state.LoggingState == 2;
+    return m_state.LoggingState == LoggingOn;
 }
 
 void G2Base::SetCurrentLogFile(const QString &name)
 {
     m_state.CurrentLogFile = name;
-    m_state.LoggingState = name.isEmpty() ? 1 : 2;
+    m_state.LoggingState = name.isEmpty() ? LoggingOff : LoggingOn;
     PublishState();
 }
 

@@ -22,6 +22,9 @@ struct G2GivenPosition {
     bool IsUncertain = false; // it may or may not still be sending
 };
 
+/// Whether the receiver logs raw data.
+enum G2LoggingState { LoggingUnknown, LoggingOff, LoggingOn };
+
 /// What the rest of the program can see of a driver, besides the receiver's data.
 struct G2DriverState {
     bool Responding = true; // data arrive
@@ -29,7 +32,7 @@ struct G2DriverState {
     int FoundBaud = 0; // baud rate found by the search, to be stored in the profile
     int OutputRate = 0; // 1: 1 Hz, 2: 2 Hz, 4: 5 Hz; 0 if unknown
     int ElevationMask = 0;
-    int LoggingState = 0; // logging of raw data in the receiver: 0 unknown, 1 off, 2 on
+    G2LoggingState LoggingState = LoggingUnknown;
     QString CurrentLogFile;
     int LinkState = LinkIsClosed;
     std::optional<G2GivenPosition> Given; // kept until the receiver has confirmed that it is no longer a base

@@ -39,8 +39,8 @@ GnssMeasure::Needs GnssMeasure::NeedsBefore() const
     const structToleranceG2 &tolerance = m_gnss.Config.Profile.activeTolerance();
     Needs needs;
     needs.realTimeTolerances = m_isForStaking && !tolerance.RealTime;
-    needs.rawLogging
-        = (tolerance.PostProcess || m_gnss.Settings.GPSPositionTagging) && m_gnss.DriverState().LoggingState != 2;
+    needs.rawLogging = (tolerance.PostProcess || m_gnss.Settings.GPSPositionTagging)
+        && m_gnss.DriverState().LoggingState != LoggingOn;
     return needs;
 }
 
@@ -51,10 +51,9 @@ void GnssMeasure::Begin()
     m_view = {};
     m_view.hasRealTime = m_tolerance.RealTime;
     m_view.hasLogging = m_tolerance.PostProcess;
-    m_view.hasStartButton = m_tolerance.PostProcess && m_tolerance.PPUsage == 2;
+    m_view.hasStartButton = m_tolerance.PostProcess && m_tolerance.PPUsage == LogStartedByHand;
     m_view.epochsNeeded = m_tolerance.Observations;
-    m_view.antennaHeight
-        = m_host.Units().ConvertDistance(m_gnss.Config.GetAntennaHeight(HeightAsMeasured), unit::Metre, unit::Display);
+    m_view.antennaHeight = m_host.Units().fromMetres(m_gnss.Config.GetAntennaHeight(HeightAsMeasured));
     if (m_tolerance.RealTime)
         showLimits();
     m_gnss.SetMeasuring(true);
@@ -91,7 +90,7 @@ void GnssMeasure::take(const G2Data &data)
     conditions.isStartedByHand = m_isStartedByHand;
     m_isOccupied = m_occupation.UpdateOccupation(data, conditions, m_gnss.Conversion());
     m_endTime = data.Position.Time;
-    const bool isLogging = m_gnss.DriverState().LoggingState == 2;
+    const bool isLogging = m_gnss.DriverState().LoggingState == LoggingOn;
     if (m_tolerance.RealTime && !m_isLoggingMarked && isLogging)
         markStart();
     if (m_tolerance.PostProcess && m_occupation.Statistics().AverageState && !m_isLoggingMarked && isLogging) {

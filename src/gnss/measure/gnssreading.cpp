@@ -90,7 +90,7 @@ std::optional<Reading> readingOf(const G2DataStatistics &statistics, const CGPSC
             .longitude = position.Longitude,
             .height = position.Height,
             .record = recordOf(statistics, config, host.Units())},
-        .accuracy = host.Units().ConvertDistance(deviation, unit::Metre, unit::Display)};
+        .accuracy = host.Units().fromMetres(deviation)};
 }
 
 std::optional<Reading> withOffset(Reading reading, const GnssOffset &offset, const GnssHost &host)

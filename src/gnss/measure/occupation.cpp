@@ -274,14 +274,14 @@ void GnssOccupation::updateRealTime(const G2Data &data, const EpochConditions &c
 bool GnssOccupation::isLoggingWanted(const EpochConditions &conditions)
 {
     switch (m_tolerance.PPUsage) {
-    case 0:
+    case LogAlways:
         return true;
-    case 1:
+    case LogIfAveragingFails:
         if (!m_tolerance.RealTime || m_statistics.AverageCount > 5)
             return true;
         m_statistics.Message2 = QStringLiteral("Not Required");
         return false;
-    case 2:
+    case LogStartedByHand:
         if (conditions.isStartedByHand)
             return true;
         m_statistics.Message2 = QStringLiteral("Waiting to start");

@@ -272,11 +272,11 @@ void CGPSConfig::NormaliseProfile(InstrumentKind instrumentType)
         p.Antenna.AntModelOffset = 0;
     }
     if (!contains(Model.LinkModes, p.CorrectionMode)
-        || (p.CorrectionMode == 4 && !contains(Model.RadioModels, p.Radio.RadioModel)))
-        p.CorrectionMode = 1;
+        || (p.CorrectionMode == LinkRadio && !contains(Model.RadioModels, p.Radio.RadioModel)))
+        p.CorrectionMode = LinkNone;
     if (!contains(Model.MobileModes, p.Modem.MobileMode)) {
-        p.Modem.MobileMode = 1;
-        for (const int mode : {2, 4, 8})
+        p.Modem.MobileMode = SourceNone;
+        for (const int mode : {SourceDialUp, SourceNetworkClient, SourceNtripClient})
             if (Model.MobileModes & mode)
                 p.Modem.MobileMode = mode;
     }

@@ -29,6 +29,7 @@ enum CorrectionLinkType {
 /// Where a modem or the handheld gets corrections from, or where a base sends them: the values of a profile's
 /// MobileMode and InternetMode.
 enum CorrectionSource {
+    SourceNone = 1,
     SourceDialUp = 2,
     SourceNetworkClient = 4,
     SourceNtripClient = 8,
@@ -84,7 +85,7 @@ struct structRadioG2 {
 struct structModemG2 {
     int MobileModel = 1;
     int MobileModelSubType = 0;
-    int MobileMode = 1;
+    int MobileMode = SourceNone;
     QString MobileDialNumber;
     int MobileDialDelay = 1;
     int MobileDialRetry = 3;
@@ -175,6 +176,9 @@ struct structRawLoggingG2 {
     bool RawLoggingActive = false;
 };
 
+/// When a measurement for post-processing logs raw data: the values of PPUsage.
+enum PostProcessUsage { LogAlways, LogIfAveragingFails, LogStartedByHand };
+
 /// The quality that positions must have, and how long a point is occupied.
 struct structToleranceG2 {
     QString Desc;
@@ -187,7 +191,7 @@ struct structToleranceG2 {
     double StdDevHorz = 5.0; // greatest standard deviation accepted, in metres
     double StdDevVert = 5.0;
     bool PostProcess = false; // log raw data for the times below
-    int PPUsage = 0; // 0 always, 1 if averaging keeps failing, 2 when the surveyor starts it
+    int PPUsage = LogAlways;
     int PPTime4SV = 30; // minutes to log, by the fewest satellites observed
     int PPTime5SV = 25;
     int PPTime6SV = 20;

@@ -323,22 +323,22 @@ TEST(Profiles, AgreeWithWhatTheReceiverCanDo)
     }).Antenna.AntModel,
         179);
     EXPECT_EQ(normalised([](P &p, M &) {
-        p.CorrectionMode = 4;
+        p.CorrectionMode = LinkRadio;
         p.Radio.RadioModel = 0x10;
     }).CorrectionMode,
         1);
     EXPECT_EQ(normalised([](P &p, M &) {
-        p.CorrectionMode = 4;
+        p.CorrectionMode = LinkRadio;
         p.Radio.RadioModel = 0x800000;
     }).CorrectionMode,
         4);
     EXPECT_EQ(normalised([](P &p, M &m) {
-        p.Modem.MobileMode = 16;
+        p.Modem.MobileMode = SourceNtripServer;
         m.MobileModes = 0xC;
     }).Modem.MobileMode,
         8);
     EXPECT_EQ(normalised([](P &p, M &m) {
-        p.Modem.MobileMode = 16;
+        p.Modem.MobileMode = SourceNtripServer;
         m.MobileModes = 1;
     }).Modem.MobileMode,
         1);

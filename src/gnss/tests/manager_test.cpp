@@ -457,7 +457,7 @@ TEST_F(Manager, EditsItsProfile)
         {[](T &t) {
              t.RealTime = false;
              t.PostProcess = true;
-             t.PPUsage = 1;
+             t.PPUsage = LogIfAveragingFails;
          },
             TolerancePage::Usage, text::UsageNeedsRealTime},
         {[](T &t) {

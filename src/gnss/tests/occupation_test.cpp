@@ -174,7 +174,7 @@ TEST(Occupation, TimesTheReceiversRawData)
     occupation.UpdateOccupation(data, conditions, flatGrid);
     EXPECT_EQ(s.Message2, CLoadStr(text::TooFewSatellites));
 
-    tolerance.PPUsage = 2;
+    tolerance.PPUsage = LogStartedByHand;
     occupation.SetAveragingParameters(tolerance);
     occupation.UpdateOccupation(data, conditions, flatGrid);
     EXPECT_EQ(s.Message2, "Waiting to start");

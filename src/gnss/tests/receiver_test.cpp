@@ -309,7 +309,7 @@ TEST(Receiver, IsAskedAgainForALogThatMayHaveStartedOrEnded)
     };
     const auto isLogging = [&] {
         with([](LoggingDriver &driver) { driver.IsLoggingActive(); });
-        return session.receiver.State().LoggingState == 2;
+        return session.receiver.State().LoggingState == LoggingOn;
     };
     with([](LoggingDriver &driver) {
         driver.answer = G2Verdict::NoAnswer; // the receiver has started the log all the same
@@ -324,7 +324,7 @@ TEST(Receiver, IsAskedAgainForALogThatMayHaveStartedOrEnded)
     sim.port.setSilent(true); // its battery is changed
     ASSERT_TRUE(waitFor([&] { return !session.receiver.State().Responding; }));
     sim.port.setSilent(false);
-    EXPECT_TRUE(waitFor([&] { return session.receiver.State().LoggingState == 1; }));
+    EXPECT_TRUE(waitFor([&] { return session.receiver.State().LoggingState == LoggingOff; }));
 }
 
 TEST(Receiver, CommandsAreRepeatedUntilTheyAreAccepted)

@@ -11,7 +11,7 @@
 
 std::optional<double> typedLength(const CSurveyUtility &units, const QString &text, double before, QString *error)
 {
-    const ShownLength shown = shownLength(units.ConvertDistance(before, unit::Metre, unit::Display), units);
+    const ShownLength shown = shownLength(units.fromMetres(before), units);
     if (text == units.FormatDistance(before, false, unit::Metre) || text == shown.number)
         return before;
     return units.RecallDistance(text, unit::Display, unit::Metre, false, error);
@@ -104,7 +104,7 @@ AntennaPage::View AntennaPage::GetView() const
         points.push_back({antenna->GetOffsetAt(i)->Name, i});
     view.points = choices(points, setup.AntModelOffset);
     const CSurveyUtility &units = m_host.Units();
-    view.height = shownLength(units.ConvertDistance(setup.AntHeight, unit::Metre, unit::Display), units).number;
+    view.height = shownLength(units.fromMetres(setup.AntHeight), units).number;
     const G2AntennaOffset *point = antenna->GetOffsetAt(setup.AntModelOffset);
     if (!point)
         return view;
@@ -159,7 +159,7 @@ ChoiceList AutoRecordPage::GetMethods() const
 
 ShownLength AutoRecordPage::GetDistance() const
 {
-    return shownLength(m_units.ConvertDistance(m_record.AutoRecordDistance, unit::Metre, unit::Display), m_units);
+    return shownLength(m_units.fromMetres(m_record.AutoRecordDistance), m_units);
 }
 
 bool AutoRecordPage::SetDistance(const QString &text)
@@ -195,7 +195,8 @@ ChoiceList TolerancePage::GetSolutions() const
 
 ChoiceList TolerancePage::GetUsages() const
 {
-    return choices({{CLoadStr(text::LogAlways), 0}, {CLoadStr(text::LogWhenNeeded), 1}, {CLoadStr(text::LogByHand), 2}},
+    return choices({{CLoadStr(text::LogAlways), LogAlways}, {CLoadStr(text::LogWhenNeeded), LogIfAveragingFails},
+                       {CLoadStr(text::LogByHand), LogStartedByHand}},
         m_set.PPUsage);
 }
 
@@ -216,7 +217,7 @@ std::optional<TolerancePage::Problem> TolerancePage::Validate() const
         {!(m_set.StdDevHorz > 0), Horizontal, text::HorizontalLimitWrong},
         {!(m_set.StdDevVert > 0), Vertical, text::VerticalLimitWrong},
         {m_set.Observations < 1, Observations, text::ObservationsWrong},
-        {hasPostProcessing && m_set.PPUsage != 0 && !m_set.RealTime, Usage, text::UsageNeedsRealTime},
+        {hasPostProcessing && m_set.PPUsage != LogAlways && !m_set.RealTime, Usage, text::UsageNeedsRealTime},
         {hasPostProcessing && m_set.PostProcess && shortestTime < 1, LoggingTime, text::LoggingTimeWrong},
     };
     std::optional<Problem> problem;

@@ -21,7 +21,7 @@ void LivePosition::show(const std::optional<Reading> &reading)
     m_map.SetPositionAccuracy(reading->accuracy);
     m_map.UpdatePositionMarker(place.y, place.x, place.z, reading->speed, reading->course);
     if (reading->gnss)
-        m_map.AddToTrack(place, m_units.ConvertDistance(trackStepMetres, unit::Metre, unit::Display));
+        m_map.AddToTrack(place, m_units.fromMetres(trackStepMetres));
 }
 
 void LivePosition::clearTrack() { m_map.ClearTrack(); }

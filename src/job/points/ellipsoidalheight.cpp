@@ -9,7 +9,7 @@
 static bool isSameHeight(double elevation, double heightMetres, const CSurveyUtility &units)
 {
     constexpr double roundingMetres = 0.001;
-    return std::abs(units.ConvertDistance(elevation, unit::Display, unit::Metre) - heightMetres) < roundingMetres;
+    return std::abs(units.toMetres(elevation) - heightMetres) < roundingMetres;
 }
 
 bool EllipsoidalPoints::contains(const CgPointQM &point)

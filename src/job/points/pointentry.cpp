@@ -72,7 +72,7 @@ QString PointEntry::timeStamp() const
 
 std::optional<Pnt> PointEntry::pointAtPlace(const CSurveyUtility &units, double scale) const
 {
-    double nearest = units.ConvertDistance(samePlaceMetres, unit::Metre, unit::Display);
+    double nearest = units.fromMetres(samePlaceMetres);
     const CgPointQM *found = nullptr;
     if (!m_points.collection())
         return std::nullopt;

@@ -409,8 +409,7 @@ std::optional<GnssPosition> CSvPnts::positionOf(const CgPointQM &point) const
 {
     if (!point.hasGeodetic())
         return std::nullopt;
-    const auto length
-        = [this](double metres) { return m_job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
+    const auto length = [this](double metres) { return m_job.units.fromMetres(metres); };
     return GnssPosition{point.getLatitude(), point.getLongitude(), length(point.getHeight()),
         length(point.getLatitudeDeviation()), length(point.getLongitudeDeviation()),
         length(point.getHeightDeviation())};
@@ -424,8 +423,7 @@ std::optional<PntXYZ> CSvPnts::measuredPlace(const CgPointQM &point, PositionCon
 
 void CSvPnts::setPosition(CgPointQM &point, const GnssPosition &position) const
 {
-    const auto metres
-        = [this](double length) { return m_job.units.ConvertDistance(length, unit::Display, unit::Metre); };
+    const auto metres = [this](double length) { return m_job.units.toMetres(length); };
     point.SetGeodetic(position.latitude, position.longitude, metres(position.height), metres(position.northDeviation),
         metres(position.eastDeviation), metres(position.verticalDeviation));
 }

@@ -106,10 +106,7 @@ QString RawWriter::FormatAngle(double angle, int decimals) const
     }
 }
 
-double RawWriter::fromMetres(double length) const
-{
-    return m_job.units.ConvertDistance(length, unit::Metre, unit::Display);
-}
+double RawWriter::fromMetres(double length) const { return m_job.units.fromMetres(length); }
 
 void RawWriter::stamp()
 {

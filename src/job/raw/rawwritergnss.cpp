@@ -137,8 +137,7 @@ void RawWriter::WriteEpoch(const GnssPointRecord &record)
 
 void RawWriter::WritePosition(const GnssPosition &position)
 {
-    const auto metres
-        = [this](double length) { return m_job.units.ConvertDistance(length, unit::Display, unit::Metre); };
+    const auto metres = [this](double length) { return m_job.units.toMetres(length); };
     const QTime now = m_job.now().time();
     GnssPointRecord epoch;
     epoch.time = now.hour() * 10000 + now.minute() * 100 + now.second();

@@ -18,8 +18,7 @@ constexpr double sameDegrees = 1e-10; // records have eleven decimals
 
 GeodeticPosition geodeticOf(const GnssPosition &measured, const CSurveyUtility &units)
 {
-    return {PositionConverted, measured.latitude, measured.longitude,
-        units.ConvertDistance(measured.height, unit::Display, unit::Metre), {}};
+    return {PositionConverted, measured.latitude, measured.longitude, units.toMetres(measured.height), {}};
 }
 
 GeodeticPosition receivedBasePosition(const GnssPointRecord &measured)
@@ -145,7 +144,7 @@ GnssPosition GnssBases::carried(GnssPosition position, const CSurveyUtility &uni
     const GeodeticPosition now = shifted(geodeticOf(position, units), shift);
     position.latitude = now.latitude;
     position.longitude = now.longitude;
-    position.height = units.ConvertDistance(now.height, unit::Metre, unit::Display);
+    position.height = units.fromMetres(now.height);
     return position;
 }
 

@@ -689,7 +689,7 @@ PntXYZ RawReplay::offsetFrom(const PntXYZ &occupied) const
 
 std::optional<PntXYZ> RawReplay::placeOf(const GnssPosition &position) const
 {
-    const double height = m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre);
+    const double height = m_state.units.toMetres(position.height);
     return m_positions->toProject(position.latitude, position.longitude, height);
 }
 
@@ -714,6 +714,6 @@ std::optional<GnssPosition> RawReplay::positionOfPoint()
         return std::nullopt;
     position.latitude = there.latitude;
     position.longitude = there.longitude;
-    position.height = m_state.units.ConvertDistance(there.height, unit::Metre, unit::Display);
+    position.height = m_state.units.fromMetres(there.height);
     return position;
 }

@@ -22,8 +22,7 @@ void RawReplay::readAntenna(Fields fields)
     if (!fields.number(1, "DC", device) || !fields.number(2, "MA", measured) || !fields.number(4, "RA", toPhaseCentre)
         || !isDefined(measured + toPhaseCentre))
         return;
-    const auto metres
-        = [this](double length) { return m_state.units.ConvertDistance(length, unit::Display, unit::Metre); };
+    const auto metres = [this](double length) { return m_state.units.toMetres(length); };
     (device == 1 ? m_baseAntenna : m_roverAntenna) = {metres(measured), metres(toPhaseCentre)};
 }
 
@@ -48,7 +47,7 @@ void RawReplay::readBaseline(Fields fields)
         || !fields.number(5, "DZ", vector.z))
         return;
     for (double *part : {&vector.x, &vector.y, &vector.z})
-        *part = m_state.units.ConvertDistance(*part, unit::Display, unit::Metre);
+        *part = m_state.units.toMetres(*part);
     m_baseline = vector;
 }
 
@@ -68,7 +67,7 @@ std::optional<GeodeticPosition> RawReplay::receivedBasePosition() const
         return std::nullopt;
     const GnssPosition &mark = m_state.position;
     antenna = {PositionConverted, mark.latitude, mark.longitude,
-        units.ConvertDistance(mark.height, unit::Display, unit::Metre) + m_roverAntenna.toPhaseCentre, {}};
+        units.toMetres(mark.height) + m_roverAntenna.toPhaseCentre, {}};
     return shifted(antenna, {-m_baseline->x, -m_baseline->y, -m_baseline->z});
 }
 

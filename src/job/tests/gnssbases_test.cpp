@@ -20,7 +20,7 @@ struct Crew : Job {
     enum Receiver { TellsBase, TellsMark, TellsVector };
     Crew(int unit, Receiver receiver) : receiver(receiver) { state.units.SetDistanceUnits(unit); }
 
-    double shown(double metres) const { return state.units.ConvertDistance(metres, unit::Metre, unit::Display); }
+    double shown(double metres) const { return state.units.fromMetres(metres); }
     /// Sets the true position of the antenna: 1.5 m above this mark.
     void setUp(const GeodeticPosition &on) { antenna = raised(on, 1.5); }
     void recordBase(const GeodeticPosition &place, double height, const BaseNote &note, bool isStartedAgain = true)
@@ -63,8 +63,7 @@ struct Crew : Job {
     {
         const auto position = replay(ReplayMode::RestoreState).positions.value(name);
         return metresBetween(truth,
-            {PositionConverted, position.latitude, position.longitude,
-                state.units.ConvertDistance(position.height, unit::Display, unit::Metre), {}});
+            {PositionConverted, position.latitude, position.longitude, state.units.toMetres(position.height), {}});
     }
 
     Receiver receiver;

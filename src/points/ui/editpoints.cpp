@@ -284,8 +284,8 @@ void CDlgEditPnts::showPoint()
     showPlace();
     if (!m_height->isModified())
         m_height->setText(shownLength(m_shot ? m_shot->targetHeight
-                : m_position ? units.ConvertDistance(m_position->measuredAntennaHeight, unit::Metre, unit::Display)
-                             : undefined,
+                : m_position                 ? units.fromMetres(m_position->measuredAntennaHeight)
+                                             : undefined,
             units)
                               .number);
     showMissingAttributes();
@@ -390,7 +390,7 @@ bool CDlgEditPnts::readHeight()
     if (!height)
         failure = Failure{error};
     else if (m_position && checkAntennaHeight)
-        failure = checkAntennaHeight(units.ConvertDistance(*height, unit::Display, unit::Metre));
+        failure = checkAntennaHeight(units.toMetres(*height));
     if (failure)
         refuse(m_height, failure->text);
     return !failure;
@@ -406,7 +406,7 @@ void CDlgEditPnts::heightTyped()
     if (m_shot)
         observe(*height);
     else if (m_position)
-        moveAntenna(units.ConvertDistance(*height, unit::Display, unit::Metre));
+        moveAntenna(units.toMetres(*height));
     showPlace();
 }
 
@@ -430,7 +430,7 @@ void CDlgEditPnts::moveAntenna(double heightMetres)
     m_position->measuredAntennaHeight = heightMetres;
     m_position->height += down;
     Pnt moved = m_controller.entry.point;
-    moved.z += m_context.job.units.ConvertDistance(down, unit::Metre, unit::Display);
+    moved.z += m_context.job.units.fromMetres(down);
     m_controller.takePlace(moved);
 }
 
@@ -481,8 +481,7 @@ void CDlgEditPnts::accept()
 
 GnssPosition CDlgEditPnts::positionInProject() const
 {
-    const auto shown
-        = [this](double metres) { return m_context.job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
+    const auto shown = [this](double metres) { return m_context.job.units.fromMetres(metres); };
     return {m_position->latitude, m_position->longitude, shown(m_position->height), shown(m_position->northDeviation),
         shown(m_position->eastDeviation), shown(m_position->verticalDeviation)};
 }

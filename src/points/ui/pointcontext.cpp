@@ -30,7 +30,7 @@ std::optional<MeasuredHeight> PointContext::heightOf(const QString &point) const
     MeasuredHeight found = *heights.cbegin();
     std::optional<RecordedBase> base;
     if (found.of == MeasuredHeight::Base && !BaseRecords(project).findOn(point, base) && base)
-        found.height = job.units.ConvertDistance(base->measuredHeight, unit::Metre, unit::Display);
+        found.height = job.units.fromMetres(base->measuredHeight);
     return found;
 }
 

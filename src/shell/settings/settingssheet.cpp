@@ -208,7 +208,8 @@ void SettingsSheet::addDefaultUnits()
     addDefaultAngles();
     addSwitch(text::SettingAskForUnits, settings.program.showUnitSettings, text::SettingAskForUnitsInfo);
     addChoice(text::SettingDirections, defaults.directionType,
-        {{text::AzimuthFromNorth, 0}, {text::AzimuthFromSouth, 1}, {text::QuadrantBearing, 2}});
+        {{text::AzimuthFromNorth, NorthAzimuth}, {text::AzimuthFromSouth, SouthAzimuth},
+            {text::QuadrantBearing, QuadrantBearing}});
     addAboveZero(text::SettingScaleFactor, defaults.scaleFactor, scaleDecimals).take
         = [&defaults](const QVariant &entered) -> Taken {
         const double factor = scaleFactorFrom(entered.toString());
@@ -226,7 +227,7 @@ void SettingsSheet::addDefaultLengths()
     const auto family = [&defaults] { return unitsOf(defaults).distanceFamily(); };
     const auto hasDecimals = [&defaults] { return unitsOf(defaults).hasDistanceDecimals(); };
     addChoice(text::SettingLengthUnit, defaults.lengthUnit,
-        {{text::LandXmlMetre, 1}, {text::LandXmlFoot, 2}, {text::LandXmlSurveyFoot, 4}})
+        {{text::LandXmlMetre, unit::Metre}, {text::LandXmlFoot, unit::Foot}, {text::LandXmlSurveyFoot, unit::UsFoot}})
         .value
         = family;
 
@@ -248,13 +249,15 @@ void SettingsSheet::addDefaultAngles()
     auto &defaults = settings.defaults;
     const auto family = [&defaults] { return unitsOf(defaults).angleFamily(); };
     addChoice(text::SettingAngleUnit, defaults.angleUnit,
-        {{text::Degrees, 8}, {text::Gon, 12}, {text::AngleFamilyRadians, 11}})
+        {{text::Degrees, unit::Dms}, {text::Gon, unit::Gon}, {text::AngleFamilyRadians, unit::Radian}})
         .value
         = family;
 
     SettingRow &form = addChoice(text::SettingAngleForm, defaults.angleUnit, {});
     form.isShown = [family] { return family() == unit::Dms; };
-    form.entries = [] { return Entries{{"DDD°MM'SS.s\"", 8}, {"DDD°MM.m'", 7}, {"DDD.d°", 6}}; };
+    form.entries = [] {
+        return Entries{{"DDD°MM'SS.s\"", unit::Dms}, {"DDD°MM.m'", unit::DegreesMinutes}, {"DDD.d°", unit::Degrees}};
+    };
     addChoice(text::SettingAngleDecimals, defaults.angleDecimals, {}).entries
         = [] { return numbersUpTo(maxAngleDecimals); };
 }
@@ -290,12 +293,12 @@ void SettingsSheet::addStaking(const CSurveyUtility &units)
     auto &staking = settings.staking;
     addBranch(text::SettingsStaking, SettingsPage::Staking);
     add({text::SettingStakeTolerance, text::SettingStakeToleranceInfo, SettingRow::Number,
-        [&] { return units.FormatDistance(units.ConvertDistance(staking.tolerance, unit::Metre, unit::Display)); },
+        [&] { return units.FormatDistance(units.fromMetres(staking.tolerance)); },
         [&](const QVariant &entered) -> Taken {
             const auto length = units.RecallDistance(entered.toString(), 0, 0, false);
             if (!length || !(*length > 0))
                 return Failure{CLoadStr(text::SettingNeedsAboveZero).arg(CLoadStr(text::SettingStakeTolerance))};
-            staking.tolerance = units.ConvertDistance(*length, unit::Display, unit::Metre);
+            staking.tolerance = units.toMetres(*length);
             return std::nullopt;
         }});
     addStakingReferences();

@@ -83,7 +83,7 @@ void StakeoutController::start(
     const bool hasPoint = target.kind == StakeTarget::Point && method == StakeMethod::Points;
     if (hasPoint && !isFollowingPole() && !m_context.questions.turnTo(target))
         return abort();
-    m_guide = Guide(std::move(target), m_context.project.job().units.ConvertDistance(1, unit::Metre, unit::Display));
+    m_guide = Guide(std::move(target), m_context.project.job().units.fromMetres(1));
     m_ended = std::move(ended);
     m_others = std::move(others);
     m_method = method;

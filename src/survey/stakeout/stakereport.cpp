@@ -35,8 +35,9 @@ QString quoted(QString cell)
 
 QString sideOf(const RecordedStake &stake)
 {
-    if (stake.side == 1 || stake.side == 2)
-        return CLoadStr(stake.side == 1 ? text::StkRight : text::StkLeft);
+    using Stake = TscStat::Stake;
+    if (stake.side == Stake::Right || stake.side == Stake::Left)
+        return CLoadStr(stake.side == Stake::Right ? text::StkRight : text::StkLeft);
     return isDefined(stake.offset) || stake.kind >= SlopeStake ? CLoadStr(text::StkCentre) : QString();
 }
 

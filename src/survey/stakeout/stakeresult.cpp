@@ -9,8 +9,7 @@
 
 namespace {
 
-enum Side { OnLine = 0, Right = 1, Left = 2 };
-enum SlopeKind { Cut = 0, Fill = 1 };
+using Stake = TscStat::Stake;
 
 LineStakePosition placeBeside(const StakeLine &line, double station, const PntXYZ &place)
 {
@@ -66,10 +65,10 @@ void fillSlope(StakeResult &result, const Guide &guide)
     TscStat::Stake &stake = result.stake;
     stake.station = target.station;
     measureFromHinge(result, *target.line, *target.slope);
-    stake.side = result.way.onLine.offset > 0 ? Right : Left;
+    stake.side = result.way.onLine.offset > 0 ? Stake::Right : Stake::Left;
     stake.offset = target.slope->hubOffset;
     stake.designElevation = stake.design.z;
-    stake.slopeKind = result.way.isCutSlope ? Cut : Fill;
+    stake.slopeKind = result.way.isCutSlope ? Stake::Cut : Stake::Fill;
     stake.designSlope = result.way.isCutSlope ? guide.cutSlope() : guide.fillSlope();
     stake.observedSlope = stake.hingeHeight == 0 ? undefined : std::abs(stake.hingeDistance / stake.hingeHeight);
 }
@@ -92,13 +91,13 @@ qint64 leadingNumber(const QString &text) { return std::strtoll(text.left(18).to
 
 double stakingTolerance(const LiveSettings &settings, const CSurveyUtility &units)
 {
-    return units.ConvertDistance(settings->staking.tolerance, unit::Metre, unit::Display);
+    return units.fromMetres(settings->staking.tolerance);
 }
 
 void setOffset(TscStat::Stake &stake, double right)
 {
     // closer than this, a measurement can't tell the side
-    stake.side = right > 0.001 ? Right : right < -0.001 ? Left : OnLine;
+    stake.side = right > 0.001 ? Stake::Right : right < -0.001 ? Stake::Left : Stake::OnLine;
     stake.offset = std::abs(right);
 }
 
@@ -185,7 +184,7 @@ std::optional<StakeTarget> hubOf(const StakeResult &result, const StakeTarget &t
     if (!target.slope || !(stake.offset > 0))
         return std::nullopt;
     const double out = stake.offset + stake.stakedOffset;
-    const auto place = target.line->PointAtStation(stake.station, stake.side == Left ? -out : out);
+    const auto place = target.line->PointAtStation(stake.station, stake.side == Stake::Left ? -out : out);
     if (!place)
         return std::nullopt;
     StakeTarget hub = StakeTarget::ofPoint(Pnt(place->x, place->y, stake.elevation));

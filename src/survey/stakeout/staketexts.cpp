@@ -122,7 +122,8 @@ void addSlope(Sheet &sheet, const StakeResult &result)
     sheet.group(text::StkFromCentre);
     sheet.length(text::StkHorizontal, stake.stakedOffset);
     cutFill(stake.gradeDifference);
-    sheet.group(CLoadStr(text::StkSlopeOf).arg(CLoadStr(stake.slopeKind == 0 ? text::StkCut : text::StkFill)));
+    sheet.group(CLoadStr(text::StkSlopeOf)
+                    .arg(CLoadStr(stake.slopeKind == TscStat::Stake::Cut ? text::StkCut : text::StkFill)));
     sheet.value(text::StkDesign, ratio(stake.designSlope));
     sheet.value(text::StkStaked, ratio(stake.observedSlope));
     addStations(sheet, result);

@@ -103,7 +103,7 @@ double CProfileT2::GetLevelToleranceIndex() const
 QString CheckSetTolerances(const CProfileT2 &profile, double horizontalSeconds, double verticalSeconds, double distance,
     const CSurveyUtility &utility)
 {
-    const double distanceTolerance = utility.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
+    const double distanceTolerance = utility.fromMetres(profile.ToleranceDistance);
     QStringList lines;
     if (std::abs(horizontalSeconds) > profile.ToleranceHorzAngle)
         lines += CLoadStr(text::T2HorizontalOverTolerance).arg(profile.ToleranceHorzAngle);

@@ -159,7 +159,7 @@ void TotalStationTools::setTargetHeight(T2::Sight sight, double height)
     if (!target)
         return;
     const double before = target->GetHeight();
-    target->SetHeight(m_bench.units.ConvertDistance(height, unit::Display, unit::Metre));
+    target->SetHeight(m_bench.units.toMetres(height));
     keepTargets();
     emit instrument().changed();
     if (target->GetHeight() != before)
@@ -396,7 +396,7 @@ std::optional<Shot> TotalStationTools::typeShot(const Want &want, const Shot &pr
     if (dialog.DoModal() != CXGDialog::Ok)
         return std::nullopt;
     Shot shot = m_lastTyped = dialog.shot();
-    shot.slope = m_bench.units.ConvertDistance(shot.slope, unit::Display, unit::Metre);
+    shot.slope = m_bench.units.toMetres(shot.slope);
     shot.targetHeight = m_station.GetTargetHeight();
     return shot;
 }

@@ -29,7 +29,7 @@ struct ControlFixture : SetupFixture {
     {
         return withSpacedUnits(bench.units.FormatDistance(metres, false, unit::Metre));
     }
-    double length(double metres) const { return bench.units.ConvertDistance(metres, unit::Metre, unit::Display); }
+    double length(double metres) const { return bench.units.fromMetres(metres); }
     /// Checks a point whose position is given in metres from `corner`, in a local frame.
     void expectLocal(const QString &name, const PntXYZ &corner, const PntXYZ &metres)
     {

@@ -19,7 +19,7 @@ G2CHC::G2CHC(G2Setup setup)
         {.framing = FRAMING_DOLLAR_LEN5, .terminators = {}, .separators = " ,", .eventsTakeNames = true})
 {
     m_state.OutputRate = 1;
-    m_state.LoggingState = 1;
+    m_state.LoggingState = LoggingOff;
     PollRate = 1 / renewalSeconds;
     // Its lists of satellites always end with GLONASS.
     m_satellites.read(MessageFields("$GNGSA"), WorkingData.Satellites);

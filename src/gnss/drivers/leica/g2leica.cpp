@@ -88,7 +88,7 @@ G2Verdict G2Leica::StartLogging(const QString &name, int rate, int)
 
 G2Verdict G2Leica::MarkEvent(G2Event event, const QString &pointName, const QString &)
 {
-    if (event != G2Event::End || !(Profile().RawLogging.RawLoggingActive || m_state.LoggingState == 2))
+    if (event != G2Event::End || !(Profile().RawLogging.RawLoggingActive || m_state.LoggingState == LoggingOn))
         return G2Verdict::Accepted;
     return Send("$PLEIS,POQ,1,%s,0,0", sanitisedText(pointName, ",*"));
 }

@@ -81,7 +81,7 @@ TypedField *&PositionFields::gridField(bool isNorthing)
 void PositionFields::takeEntry()
 {
     const auto valueOf = [](const TypedField *field) { return field->value().value_or(undefined); };
-    const double height = m_host.Units().ConvertDistance(valueOf(m_geodetic[2]), unit::Display, unit::Metre);
+    const double height = m_host.Units().toMetres(valueOf(m_geodetic[2]));
     m_position = isGrid()
         ? KnownPosition::ofPlace(m_host, {valueOf(gridField(false)), valueOf(gridField(true)), valueOf(m_grid[2])})
         : KnownPosition::ofGeodetic(m_host, valueOf(m_geodetic[0]), valueOf(m_geodetic[1]), height);
@@ -103,7 +103,7 @@ void PositionFields::Refresh(bool showsTyped)
     const GeodeticPosition &geodetic = m_position.geodetic;
     show(m_geodetic[0], geodetic.latitude, !isGrid());
     show(m_geodetic[1], geodetic.longitude, !isGrid());
-    show(m_geodetic[2], m_host.Units().ConvertDistance(geodetic.height, unit::Metre, unit::Display), !isGrid());
+    show(m_geodetic[2], m_host.Units().fromMetres(geodetic.height), !isGrid());
     show(gridField(true), m_position.place.y, isGrid());
     show(gridField(false), m_position.place.x, isGrid());
     show(m_grid[2], m_position.place.z, isGrid());

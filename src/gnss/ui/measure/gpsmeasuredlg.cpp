@@ -72,7 +72,7 @@ int CGPSMeasureDlg::RunForKind(const Want &want, Instrument::ReadingHandler take
 void CGPSMeasureDlg::checkLogging()
 {
     G2 &gnss = m_context.gnss;
-    if (m_measure->NeedsBefore().rawLogging && gnss.DriverState().LoggingState == 0)
+    if (m_measure->NeedsBefore().rawLogging && gnss.DriverState().LoggingState == LoggingUnknown)
         RunReceiverTask(gnss, g2tasks::queryLogging());
     if (!m_measure->NeedsBefore().rawLogging)
         return;

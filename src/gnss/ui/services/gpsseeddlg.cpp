@@ -73,7 +73,7 @@ void CGPSDlgSeed::OnOK()
     for (size_t i = 0; i < metres.size(); ++i) {
         if (!m_deviations[i]->readInto(metres[i]))
             return;
-        metres[i] = m_context.host.Units().ConvertDistance(std::abs(metres[i]), unit::Display, unit::Metre);
+        metres[i] = m_context.host.Units().toMetres(std::abs(metres[i]));
     }
     const GeodeticPosition &position = m_fields.position().geodetic;
     m_seed = {position.latitude, position.longitude, position.height, metres[m_north], metres[1 - m_north], metres[2]};

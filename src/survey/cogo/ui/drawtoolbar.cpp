@@ -285,7 +285,7 @@ void CDrawToolbar::takeMeterReading(const T2DistoReading &reading, bool isDirect
     if (isDirection)
         m_direction->setValue(normang(reading.direction));
     else
-        m_distance->setValue(m_bench.units.ConvertDistance(reading.distanceMetres, unit::Metre, unit::Display));
+        m_distance->setValue(m_bench.units.fromMetres(reading.distanceMetres));
     refresh();
     if (!isDirection && !isArcMode()) // arcs do not use the distance
         storeStep(false);

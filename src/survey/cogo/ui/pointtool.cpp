@@ -58,7 +58,7 @@ bool seedReceiver(Workbench &bench, const QString &name)
     const auto position = choosePosition(bench, name);
     if (!position)
         return false;
-    const auto metres = [&](double length) { return bench.units.ConvertDistance(length, unit::Display, unit::Metre); };
+    const auto metres = [&](double length) { return bench.units.toMetres(length); };
     const G2DataPosGeod seed{position->latitude, position->longitude, metres(position->height),
         metres(position->northDeviation), metres(position->eastDeviation), metres(position->verticalDeviation)};
     return RunReceiverTask(bench.subjects.get<GnssTools>().gnss(),

@@ -63,9 +63,8 @@ MeasuredHeightDlg::MeasuredHeightDlg(
 }
 
 MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const RecordedBase &base)
-    : MeasuredHeightDlg(manager, {},
-        {MeasuredHeight::Base, manager.bench().units.ConvertDistance(base.measuredHeight, unit::Metre, unit::Display)},
-        {base.point})
+    : MeasuredHeightDlg(
+        manager, {}, {MeasuredHeight::Base, manager.bench().units.fromMetres(base.measuredHeight)}, {base.point})
 {
     m_base = base;
     form()->addNote(CLoadStr(text::HeightOfBase));
@@ -95,7 +94,7 @@ void MeasuredHeightDlg::noteUnchangedPoints(const QStringList &points)
 std::optional<Failure> MeasuredHeightDlg::correctBase(double height)
 {
     Workbench &bench = m_manager.bench();
-    const double metres = bench.units.ConvertDistance(height, unit::Display, unit::Metre);
+    const double metres = bench.units.toMetres(height);
     RecordedBase corrected = *m_base;
     corrected.correctHeight(metres, m_base->antennaHeight + metres - m_base->measuredHeight);
     return BaseRecords(bench.project).record(corrected);
@@ -118,9 +117,8 @@ void MeasuredHeightDlg::OnOK()
         return CXGDialog::OnCancel();
     RecordEdits edits = isOther && !m_base ? withHeight(m_lines, m_measured, height) : RecordEdits();
     if (*millimetres != 0)
-        edits.changed.merge(withPrismConstant(
-            m_lines, m_measured, project.job().units.ConvertDistance(*millimetres / 1000, unit::Metre, unit::Display))
-                                .changed);
+        edits.changed.merge(
+            withPrismConstant(m_lines, m_measured, project.job().units.fromMetres(*millimetres / 1000)).changed);
     if (!showRecomputed(project, title(), m_base ? correctBase(height) : project.correct(edits)))
         return;
     emit m_manager.instruments().changed();

@@ -148,8 +148,7 @@ private:
     /// Returns the limit for the distance to a backsight.
     double limit() const
     {
-        return m_bench.units.ConvertDistance(
-            m_manager.station().station().GetProfile().ToleranceDistance, unit::Metre, unit::Display);
+        return m_bench.units.fromMetres(m_manager.station().station().GetProfile().ToleranceDistance);
     }
 
     /// Updates the known points from the project. Returns the name of a deleted one that is still needed, otherwise an

@@ -17,7 +17,7 @@ static const QString traverseSketch = QStringLiteral("traverse");
 static double limit(const CSurveyUtility &units)
 {
     constexpr double nearMetres = 3;
-    return units.ConvertDistance(nearMetres, unit::Metre, unit::Display);
+    return units.fromMetres(nearMetres);
 }
 
 CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_bench(bench), m_closing(closing)

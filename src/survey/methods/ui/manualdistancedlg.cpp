@@ -25,7 +25,7 @@ CManualDistanceDlg::CManualDistanceDlg(const QString &title, Kinds kinds, const 
     connect(&station, &T2::distoRead, this, [this, &units](const T2DistoReading &reading, bool isDirection) {
         if (isDirection || !(reading.distanceMetres > 0))
             return;
-        m_field->setValue(units.ConvertDistance(reading.distanceMetres, unit::Metre, unit::Display));
+        m_field->setValue(units.fromMetres(reading.distanceMetres));
         OnOK();
     });
 }

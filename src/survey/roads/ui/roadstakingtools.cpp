@@ -74,7 +74,7 @@ RoadStaking::Source sourceOf(Workbench &bench, const AlignmentQM &road, const Ro
         if (name == choices.roadTemplate)
             source.roadTemplate = each;
     source.surface = surfacesOf(bench)->elevationFunction(choices.surface);
-    source.halfWidth = bench.units.ConvertDistance(source.halfWidth, unit::Metre, unit::Display);
+    source.halfWidth = bench.units.fromMetres(source.halfWidth);
     return source;
 }
 

@@ -58,7 +58,7 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
         LimitsList::stateOf(m_check.readingDifference * 3600, profile.ToleranceHorzAngle)});
     differences->addRow({CLoadStr(text::CheckBsZenith), {}, angleOrNone(m_check.zenithDifference, units),
         LimitsList::stateOf(m_check.zenithDifference * 3600, profile.ToleranceVertAngle)});
-    const double tolerance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
+    const double tolerance = units.fromMetres(profile.ToleranceDistance);
     const double heightTolerance = elevationTolerance(m_check.measuredDistance, profile.ToleranceVertAngle);
     const auto addLength = [&](DifferenceText::Of what, double length) {
         const DifferenceText words = describeDifference(what, length, units);

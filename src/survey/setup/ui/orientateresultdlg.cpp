@@ -21,8 +21,7 @@ std::array<LimitsList::Row, 2> fitRows(const SetupRecord &setup, const JobState 
         return LimitsList::Row{
             name, isDefined(difference) ? limitText : QString(), length, LimitsList::stateOf(difference, limit)};
     };
-    return {row(DifferenceText::Distance, setup.distanceDifference,
-                units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display)),
+    return {row(DifferenceText::Distance, setup.distanceDifference, units.fromMetres(profile.ToleranceDistance)),
         row(DifferenceText::Elevation, setup.elevationDifference,
             elevationTolerance(setup.distanceInPlan, profile.ToleranceVertAngle))};
 }
@@ -48,7 +47,7 @@ COrientateResultDlg::COrientateResultDlg(
     auto *checks = new LimitsList;
     CBtn *next = okButton();
     const auto rows = fitRows(setup, job, profile);
-    const double tolerance = job.units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
+    const double tolerance = job.units.fromMetres(profile.ToleranceDistance);
     const bool lacksScale = rows[0].state == LimitsList::Bad && fitsWith(offers.scaleHere, setup, job, tolerance);
     for (const LimitsList::Row &row : rows)
         checks->addRow(row);

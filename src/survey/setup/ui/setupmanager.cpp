@@ -355,7 +355,7 @@ PntXYZ CSetupManager::directionEnd(const COrientate &orientation) const
 {
     const scene::Box box = m_bench.model.scene().extents(m_bench.model.ModelKey());
     return directionLineEnd(*orientation.GetOccupiedPoint(), orientation.backsightAzimuth, surveyPoint(box.low),
-        surveyPoint(box.high), m_bench.units.ConvertDistance(minDirectionMetres, unit::Metre, unit::Display));
+        surveyPoint(box.high), m_bench.units.fromMetres(minDirectionMetres));
 }
 
 // ---- Storing shots

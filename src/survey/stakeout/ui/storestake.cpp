@@ -37,8 +37,7 @@ ResultSheet::Group storedAs(const Workbench &bench, const Pnt &point, const Read
         rows.append({CLoadStr(text::FieldCode), point.code});
     if (reading.gnss)
         rows.append({CLoadStr(text::FieldAntennaHeight),
-            bench.units.FormatDistance(
-                bench.units.ConvertDistance(reading.gnss->record.measuredAntennaHeight, unit::Metre, unit::Display))});
+            bench.units.FormatDistance(bench.units.fromMetres(reading.gnss->record.measuredAntennaHeight))});
     else if (reading.shot && !bench.pointContext.hasTargetProfile())
         rows.append({CLoadStr(text::FieldTargetHeight), bench.units.FormatDistance(reading.shot->targetHeight)});
     return group;

@@ -22,7 +22,7 @@ LimitsPage::LimitsPage(T2 &station, const CSurveyUtility &units, int title, cons
 void LimitsPage::addDistance(int label, CProfileT2::Tolerance kind)
 {
     TypedField *field = addField<DistanceField>(*form(), CLoadStr(label), m_units, CEditEx::FromCalculator);
-    field->setValue(m_units.ConvertDistance(m_station.GetProfile().GetTolerance(kind), unit::Metre, unit::Display));
+    field->setValue(m_units.fromMetres(m_station.GetProfile().GetTolerance(kind)));
     m_distances.emplace_back(field, kind);
 }
 
@@ -44,7 +44,7 @@ void LimitsPage::OnOK()
         double length = 0;
         if (!field->readInto(length))
             return;
-        m_station.GetProfile().SetTolerance(kind, m_units.ConvertDistance(length, unit::Display, unit::Metre));
+        m_station.GetProfile().SetTolerance(kind, m_units.toMetres(length));
     }
     CXGDialog::OnOK();
 }

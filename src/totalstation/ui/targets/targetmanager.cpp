@@ -98,8 +98,8 @@ bool CTargetManager::UpdateFromControls()
     if (!isRead || !m_temporaryHeight->readOptionalInto(temporary))
         return false;
     if (isDefined(height)) // a missing height is asked for when the prism is measured
-        current().SetHeight(units.ConvertDistance(height, unit::Display, unit::Metre));
-    m_temporaryMetres = units.ConvertDistance(temporary, unit::Display, unit::Metre);
+        current().SetHeight(units.toMetres(height));
+    m_temporaryMetres = units.toMetres(temporary);
     return true;
 }
 
@@ -108,8 +108,8 @@ void CTargetManager::Refresh()
     const CSurveyUtility &units = m_tools.bench().units;
     showTargets();
     const double height = current().lacksHeight() ? undefined : current().GetHeight();
-    m_height->setValue(units.ConvertDistance(height, unit::Metre, unit::Display));
-    m_temporaryHeight->setValue(units.ConvertDistance(m_temporaryMetres, unit::Metre, unit::Display));
+    m_height->setValue(units.fromMetres(height));
+    m_temporaryHeight->setValue(units.fromMetres(m_temporaryMetres));
     form()->setShown(m_constant, !m_tools.isTyped()); // a typed distance already includes the constant
     form()->setShown(m_isTemporary, offersTemporary());
     form()->setShown(m_temporaryHeight, offersTemporary() && m_isTemporary->isChecked());
@@ -170,8 +170,7 @@ void CTargetManager::takeDefaultHeight()
     const double metres = isTemporary ? defaults.temporaryHeight
         : current().IsPrism()         ? defaults.prismHeight
                                       : defaults.reflectorlessHeight;
-    (isTemporary ? m_temporaryHeight : m_height)
-        ->setValue(m_tools.bench().units.ConvertDistance(metres, unit::Metre, unit::Display));
+    (isTemporary ? m_temporaryHeight : m_height)->setValue(m_tools.bench().units.fromMetres(metres));
 }
 
 // Opens the list of targets. Changes made there stay, even if this dialog is cancelled. Profiles refer to targets by
@@ -246,7 +245,7 @@ CTargetHeightDefaults::CTargetHeightDefaults(TotalStationTools &tools) : m_tools
     constexpr int labels[] = {text::TargetDefaultPrism, text::TargetDefaultReflectorless, text::TargetTemporaryHeight};
     for (std::size_t i = 0; i < m_fields.size(); ++i) {
         m_fields[i] = addField<DistanceField>(*form(), CLoadStr(labels[i]), units);
-        m_fields[i]->setValue(units.ConvertDistance(*heightsInMetres()[i], unit::Metre, unit::Display));
+        m_fields[i]->setValue(units.fromMetres(*heightsInMetres()[i]));
     }
     if (!isGeoCom)
         m_zeroesConstant
@@ -266,7 +265,7 @@ void CTargetHeightDefaults::OnOK()
         if (!m_fields[i]->readInto(typed[i]))
             return;
     for (std::size_t i = 0; i < typed.size(); ++i)
-        *heightsInMetres()[i] = m_tools.bench().units.ConvertDistance(typed[i], unit::Display, unit::Metre);
+        *heightsInMetres()[i] = m_tools.bench().units.toMetres(typed[i]);
     m_tools.station().GetProfile().PrismOffsetApply = m_zeroesConstant && m_zeroesConstant->isChecked();
     m_tools.bench().settings.save();
     CXGDialog::OnOK();
