@@ -16,7 +16,7 @@ struct Outcome {
     bool needsEncoding = false;
 };
 
-Outcome read(QIODevice &file, const char *encoding, const LandXML::Progress &progress)
+Outcome read(QIODevice &file, const char *encoding, const PercentCallback &progress)
 {
     Outcome outcome;
     auto document = std::make_unique<LXDocQM>();

@@ -1,19 +1,15 @@
 #pragma once
 
 #include "document/lxdocqm.h"
+#include "foundation/progress.h"
 
 #include <QIODevice>
-
-#include <functional>
 
 /// Reads LandXML files of versions 1.0 to 2.0, and the points of HexagonLandXML files. Each file is read into a
 /// document of its own. A broken file only gives a failure, which names the line.
 class LandXML {
 public:
-    /// Receives the progress of reading in percent. Returning false stops the reading.
-    using Progress = std::function<bool(int percent)>;
-
-    explicit LandXML(Progress progress = {}) : m_progress(std::move(progress)) { }
+    explicit LandXML(PercentCallback progress = {}) : m_progress(std::move(progress)) { }
 
     /// Reads the file and, if that succeeds, merges its content into the document, in the document's units. `units`
     /// receives those of the file.
@@ -27,6 +23,6 @@ public:
     std::unique_ptr<LXDocQM> takeDocument() { return std::move(m_document); }
 
 private:
-    Progress m_progress;
+    PercentCallback m_progress;
     std::unique_ptr<LXDocQM> m_document;
 };

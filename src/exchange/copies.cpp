@@ -9,7 +9,7 @@
 
 #include <QFileInfo>
 
-static ExchangeOutcome copyWholeFile(const QString &from, const QString &to, const ExchangeProgress &progress)
+static ExchangeOutcome copyWholeFile(const QString &from, const QString &to, const PercentCallback &progress)
 {
     constexpr qint64 pieceSize = 1 << 20;
     QFile original(from);
@@ -27,7 +27,7 @@ static ExchangeOutcome copyWholeFile(const QString &from, const QString &to, con
     return file.finish();
 }
 
-ExchangeOutcome copyRawFile(CQuillmarkDoc &project, const QString &path, const ExchangeProgress &progress)
+ExchangeOutcome copyRawFile(CQuillmarkDoc &project, const QString &path, const PercentCallback &progress)
 {
     const CTDSRaw &raw = project.rawFile();
     if (QFileInfo(path) == QFileInfo(raw.fileName()))
@@ -41,7 +41,7 @@ ExchangeOutcome copyRawFile(CQuillmarkDoc &project, const QString &path, const E
     return outcome;
 }
 
-ExchangeOutcome copyHistory(CQuillmarkDoc &project, const QString &path, const ExchangeProgress &progress)
+ExchangeOutcome copyHistory(CQuillmarkDoc &project, const QString &path, const PercentCallback &progress)
 {
     const QString original = cogoHistoryFile(project.place());
     if (QFileInfo(path) == QFileInfo(original))

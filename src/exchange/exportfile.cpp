@@ -13,7 +13,7 @@ constexpr int stepsBetweenUpdates = 2048;
 
 } // namespace
 
-ExportFile::ExportFile(const QString &path, qint64 steps, ExchangeProgress progress)
+ExportFile::ExportFile(const QString &path, qint64 steps, PercentCallback progress)
     : m_file(path),
       m_progress(std::move(progress)),
       m_steps(std::max<qint64>(steps, 1))

@@ -11,7 +11,7 @@
 class ExportFile {
 public:
     /// `steps` is the expected number of calls of step(), for the progress.
-    ExportFile(const QString &path, qint64 steps, ExchangeProgress progress);
+    ExportFile(const QString &path, qint64 steps, PercentCallback progress);
 
     /// A number with this many decimals and a decimal point, whatever the locale.
     struct Fixed {
@@ -41,7 +41,7 @@ private:
 
     QSaveFile m_file;
     std::string m_pending;
-    ExchangeProgress m_progress;
+    PercentCallback m_progress;
     qint64 m_steps;
     qint64 m_done = 0;
     ExchangeOutcome::State m_state = ExchangeOutcome::Done;

@@ -1,15 +1,10 @@
 #pragma once
 
 #include "foundation/failure.h"
+#include "foundation/progress.h"
 #include "foundation/somenames.h"
 
 #include <QStringList>
-
-#include <functional>
-
-/// Receives the progress of an import or export in per cent; 100 means that the file is complete. Returns false to
-/// cancel the work.
-using ExchangeProgress = std::function<bool(int percent)>;
 
 /// The result of an import or export. Work that does not end in Done must leave the project and existing files as they
 /// were.

@@ -7,6 +7,10 @@
 /// Returns whether work on this number of points or records takes so long that its progress is shown at once.
 constexpr bool isLongWork(std::size_t items) { return items > 50'000; }
 
+/// Receives the progress of work that can be cancelled, in per cent; 100 means that the work is complete. Returns false
+/// to cancel the work.
+using PercentCallback = std::function<bool(int percent)>;
+
 /// The progress of long work. The functions that do the work report to this object, and the code that shows the
 /// progress to the surveyor sets `tell`.
 class Progress {

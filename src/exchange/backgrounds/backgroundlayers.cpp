@@ -207,7 +207,7 @@ bool BackgroundLayers::isThere(const RecTree &layer) const
     });
 }
 
-ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgress &progress)
+ExchangeOutcome BackgroundLayers::add(const QString &path, const PercentCallback &progress)
 {
     auto layer = layerFor(path);
     if (!layer)
@@ -229,7 +229,7 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     return outcome;
 }
 
-ExchangeOutcome BackgroundLayers::changeUnit(RecTree &drawing, int lengthUnit, const ExchangeProgress &progress)
+ExchangeOutcome BackgroundLayers::changeUnit(RecTree &drawing, int lengthUnit, const PercentCallback &progress)
 {
     const bool isOfProject = lengthUnit == CSurveyUtility::GetUnitCode(m_project.job().units.GetDistanceUnits());
     RecTree changed = drawing;
@@ -245,7 +245,7 @@ ExchangeOutcome BackgroundLayers::changeUnit(RecTree &drawing, int lengthUnit, c
 }
 
 ExchangeOutcome BackgroundLayers::load(
-    RecTree &layer, const std::optional<QString> &state, const ExchangeProgress &progress)
+    RecTree &layer, const std::optional<QString> &state, const PercentCallback &progress)
 {
     // Reading needs the unit from the state. The children get their states below, once they exist.
     layer.takeState(state.value_or(QString()));
@@ -269,7 +269,7 @@ static QString nameOf(int lengthUnit)
 
 /// Reads a drawing. Its numbers count as they are, even if the file states another unit, because many programs write a
 /// unit without being asked. The surveyor can choose another unit.
-ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const ExchangeProgress &progress)
+ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const PercentCallback &progress)
 {
     const CSurveyUtility &units = m_project.job().units;
     const int own = CSurveyUtility::GetUnitCode(units.GetDistanceUnits());
@@ -294,7 +294,7 @@ ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const ExchangeProgress
     return outcome;
 }
 
-ExchangeOutcome BackgroundLayers::loadLandXml(RecTree &layer, bool isNew, const ExchangeProgress &progress)
+ExchangeOutcome BackgroundLayers::loadLandXml(RecTree &layer, bool isNew, const PercentCallback &progress)
 {
     // Settings of older projects may name a design that was never imported.
     const ExchangeOutcome outcome
@@ -305,7 +305,7 @@ ExchangeOutcome BackgroundLayers::loadLandXml(RecTree &layer, bool isNew, const 
     return outcome;
 }
 
-ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, const ExchangeProgress &progress)
+ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, const PercentCallback &progress)
 {
     const QString extension = extensionOf(layer.file) == u"jpg" ? QStringLiteral("jgw") : QStringLiteral("tfw");
     const QString wanted = QFileInfo(layer.file).completeBaseName() + u'.' + extension;

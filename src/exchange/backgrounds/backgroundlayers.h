@@ -34,9 +34,9 @@ public:
 
     /// Adds a file that the surveyor has chosen; its extension decides the kind of layer. There can be one design and
     /// one picture, and each file can be added once.
-    ExchangeOutcome add(const QString &path, const ExchangeProgress &progress = {});
+    ExchangeOutcome add(const QString &path, const PercentCallback &progress = {});
     /// Reads a drawing again with its numbers in this unit, one of unitsOfDrawings().
-    ExchangeOutcome changeUnit(RecTree &drawing, int lengthUnit, const ExchangeProgress &progress = {});
+    ExchangeOutcome changeUnit(RecTree &drawing, int lengthUnit, const PercentCallback &progress = {});
     /// Deletes a layer; asks before it deletes a design. Returns false if the surveyor declines or the deletion fails,
     /// which he is told.
     bool remove(const RecTree &layer);
@@ -64,10 +64,10 @@ private:
     QString AddLayerFile(const QString &path, const QString &state);
     bool isThere(const RecTree &layer) const;
     /// `state` is the layer's state in the project's settings, or nullopt for a new file.
-    ExchangeOutcome load(RecTree &layer, const std::optional<QString> &state, const ExchangeProgress &progress);
-    ExchangeOutcome loadDxf(RecTree &layer, const ExchangeProgress &progress);
-    ExchangeOutcome loadLandXml(RecTree &layer, bool isNew, const ExchangeProgress &progress);
-    ExchangeOutcome loadPicture(RecTree &layer, const ExchangeProgress &progress);
+    ExchangeOutcome load(RecTree &layer, const std::optional<QString> &state, const PercentCallback &progress);
+    ExchangeOutcome loadDxf(RecTree &layer, const PercentCallback &progress);
+    ExchangeOutcome loadLandXml(RecTree &layer, bool isNew, const PercentCallback &progress);
+    ExchangeOutcome loadPicture(RecTree &layer, const PercentCallback &progress);
     [[nodiscard]] std::optional<Failure> unloadLayer(const RecTree &layer);
     void listCodes(const QSet<QString> &codes);
     void show(const RecTree &layer);

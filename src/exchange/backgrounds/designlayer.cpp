@@ -202,7 +202,7 @@ double DesignLayer::factorOf(const LXDocQM &file) const
     return theirs && ours ? theirs->getLinearScale() / ours->getLinearScale() : m_project.job().units.fromMetres(1);
 }
 
-ExchangeOutcome DesignLayer::importFile(const QString &path, bool storesPoints, const ExchangeProgress &progress)
+ExchangeOutcome DesignLayer::importFile(const QString &path, bool storesPoints, const PercentCallback &progress)
 {
     // The memory card may be another one, with a project of the same name.
     if (const auto failure = m_project.rawFile().reopenIfReplaced())

@@ -23,7 +23,7 @@ public:
     /// of the same names. The remarks list these names and what cannot be staked out. If the file's length unit differs
     /// from the project's, asks whether to go on and converts the numbers. With `storesPoints`, the points of a
     /// HexagonLandXML file become points of the project.
-    ExchangeOutcome importFile(const QString &path, bool storesPoints = true, const ExchangeProgress &progress = {});
+    ExchangeOutcome importFile(const QString &path, bool storesPoints = true, const PercentCallback &progress = {});
     /// Returns whether a file has been imported, in this session or an earlier one.
     bool hasImportedFile() const;
     /// Returns the path of the imported file.

@@ -31,7 +31,7 @@ bool allocate(QImage &picture, qint64 width, qint64 height, qint64 scratch)
     return !picture.isNull();
 }
 
-bool goesOn(const ExchangeProgress &progress, qint64 row, const QImage &picture)
+bool goesOn(const PercentCallback &progress, qint64 row, const QImage &picture)
 {
     return !progress || progress(int(row * 100 / picture.height()));
 }
@@ -42,7 +42,7 @@ struct JpegDecoder {
     jpeg_decompress_struct info{};
     jpeg_error_mgr errors{};
     jpeg_progress_mgr monitor{};
-    const ExchangeProgress *progress = nullptr;
+    const PercentCallback *progress = nullptr;
     int watchCalls = 0;
     Result reason = Result::Damaged;
     std::jmp_buf escape;
@@ -96,7 +96,7 @@ struct JpegDecoder {
     }
 };
 
-Result readJpeg(const QString &path, QImage &picture, const ExchangeProgress &progress)
+Result readJpeg(const QString &path, QImage &picture, const PercentCallback &progress)
 {
     const std::unique_ptr<std::FILE, int (*)(std::FILE *)> file(std::fopen(QFile::encodeName(path), "rb"), std::fclose);
     const auto decoder = std::make_unique<JpegDecoder>();
@@ -127,7 +127,7 @@ std::optional<qint64> unpackedAtOnce(const TIFFRGBAImage &source)
 }
 
 /// Reads the picture in bands that are as high as the file's strips or tiles, so that each of these is decoded once.
-Result readBands(TIFFRGBAImage &source, QImage &picture, const ExchangeProgress &progress)
+Result readBands(TIFFRGBAImage &source, QImage &picture, const PercentCallback &progress)
 {
     uint32_t band = 0;
     TIFFGetFieldDefaulted(source.tif, TIFFIsTiled(source.tif) ? TIFFTAG_TILELENGTH : TIFFTAG_ROWSPERSTRIP, &band);
@@ -152,7 +152,7 @@ Result readBands(TIFFRGBAImage &source, QImage &picture, const ExchangeProgress 
     return Result::Read;
 }
 
-Result readTiff(const QString &path, QImage &picture, const ExchangeProgress &progress)
+Result readTiff(const QString &path, QImage &picture, const PercentCallback &progress)
 {
     TIFFSetErrorHandler(nullptr);
     TIFFSetWarningHandler(nullptr);
@@ -170,7 +170,7 @@ Result readTiff(const QString &path, QImage &picture, const ExchangeProgress &pr
 
 } // namespace
 
-ExchangeOutcome readPicture(const QString &path, QImage &picture, const ExchangeProgress &progress)
+ExchangeOutcome readPicture(const QString &path, QImage &picture, const PercentCallback &progress)
 {
     QFile file(path);
     const bool isJpeg = file.open(QIODevice::ReadOnly) && file.read(2) == "\xFF\xD8";

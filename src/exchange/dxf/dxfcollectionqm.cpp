@@ -168,7 +168,7 @@ DXFObjectQM *DXFCollectionQM::AddLayer(const QString &name, const QString &file)
 }
 
 ExchangeOutcome DXFCollectionQM::ImportDxf(
-    const QString &path, const ExchangeProgress &progress, const std::function<double(const DxfDrawing &)> &factorOf)
+    const QString &path, const PercentCallback &progress, const std::function<double(const DxfDrawing &)> &factorOf)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))

@@ -50,7 +50,7 @@ public:
     /// Reads a file. If it is sound, its layers replace those that were read from the same file before. `factorOf`
     /// returns the factor from the file's numbers to those of the project.
     ExchangeOutcome ImportDxf(
-        const QString &path, const ExchangeProgress &progress = {},
+        const QString &path, const PercentCallback &progress = {},
         const std::function<double(const DxfDrawing &)> &factorOf = [](const DxfDrawing &) { return 1; });
     DXFObjectQM *AddLayer(const QString &name, const QString &file);
     std::vector<DXFObjectQM *> layersOf(const QString &file) const;

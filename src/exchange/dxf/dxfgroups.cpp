@@ -22,7 +22,7 @@ template <class Number> bool parse(std::string_view text, Number &number)
 
 } // namespace
 
-DxfGroups::DxfGroups(QIODevice &file, ExchangeProgress progress)
+DxfGroups::DxfGroups(QIODevice &file, PercentCallback progress)
     : m_file(file),
       m_progress(std::move(progress)),
       m_buffer(bufferSize, Qt::Uninitialized)

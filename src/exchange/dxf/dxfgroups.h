@@ -13,7 +13,7 @@ class DxfGroups {
 public:
     enum Problem { None, Cancelled, Binary, CutShort, NoCode, NoNumber, Misplaced, TooManyLayers };
 
-    DxfGroups(QIODevice &file, ExchangeProgress progress);
+    DxfGroups(QIODevice &file, PercentCallback progress);
 
     /// Reads the next group that is not a comment. Returns false after a problem, such as the end of the file.
     bool ReadGroup();
@@ -35,7 +35,7 @@ private:
     bool readMore();
 
     QIODevice &m_file;
-    ExchangeProgress m_progress;
+    PercentCallback m_progress;
     QByteArray m_buffer;
     std::size_t m_begin = 0, m_end = 0; // the part of the buffer that has not been read
     qint64 m_line = 0;

@@ -12,7 +12,7 @@ public:
     static constexpr std::size_t maxLayers = 499; // in the file's table of layers
 
     /// Borrows `file`, which must be open.
-    explicit DxfReader(QIODevice &file, ExchangeProgress progress = {}) : m_groups(file, std::move(progress)) { }
+    explicit DxfReader(QIODevice &file, PercentCallback progress = {}) : m_groups(file, std::move(progress)) { }
 
     /// Reads the file. `fileName` is used in messages. After success, a remark lists what was skipped.
     ExchangeOutcome read(const QString &fileName);

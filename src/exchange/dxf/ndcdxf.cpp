@@ -204,7 +204,7 @@ QSet<QChar> NDCDxf::lettersOf(const Options &options) const
     return letters;
 }
 
-ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, const ExchangeProgress &progress)
+ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, const PercentCallback &progress)
 {
     Options options = chosen;
     if (!(options.textHeight > 0))

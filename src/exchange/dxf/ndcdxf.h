@@ -18,7 +18,7 @@ public:
     /// Borrows both; they must outlive this object.
     NDCDxf(CQuillmarkDoc &project, ProjectCoding &coding) : m_project(project), m_coding(coding) { }
 
-    ExchangeOutcome ExportDxf(const QString &path, const Options &options, const ExchangeProgress &progress = {});
+    ExchangeOutcome ExportDxf(const QString &path, const Options &options, const PercentCallback &progress = {});
 
     QString LayerOfCode(const QString &code) const;
     int PointColourOfCode(const QString &code) const;

@@ -44,7 +44,7 @@ FbkWriter::FbkWriter(CQuillmarkDoc &project, ProjectCoding &coding)
 {
 }
 
-ExchangeOutcome FbkWriter::Export(const QString &path, const QString &projectName, const ExchangeProgress &progress)
+ExchangeOutcome FbkWriter::Export(const QString &path, const QString &projectName, const PercentCallback &progress)
 {
     // Each point counts twice, as its name is reserved first.
     ExportFile file(path, 2 * m_project.points().GetCount() + m_figures.GetFigureCount(), progress);

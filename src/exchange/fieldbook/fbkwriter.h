@@ -18,7 +18,7 @@ public:
     /// Borrows both; they must outlive this object.
     FbkWriter(CQuillmarkDoc &project, ProjectCoding &coding);
 
-    ExchangeOutcome Export(const QString &path, const QString &projectName, const ExchangeProgress &progress = {});
+    ExchangeOutcome Export(const QString &path, const QString &projectName, const PercentCallback &progress = {});
 
 private:
     void writeHeader(ExportFile &file, const QString &projectName) const;

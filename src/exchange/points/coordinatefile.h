@@ -69,8 +69,8 @@ public:
     bool next(CoordinateLine &line);
     /// Returns an estimate of the number of points, for reserving memory.
     qsizetype likelyPoints() const { return std::min(m_bytes.count('\n') + 1, m_bytes.size() / 16); }
-    /// Returns the part of the file that has been read, in thousandths.
-    int progress() const { return m_bytes.isEmpty() ? 1000 : int(1000.0 * double(m_at) / double(m_bytes.size())); }
+    /// Returns the part of the file that has been read, in per cent.
+    int progress() const { return m_bytes.isEmpty() ? 100 : int(100.0 * double(m_at) / double(m_bytes.size())); }
 
 private:
     static constexpr int maxFields = 12;

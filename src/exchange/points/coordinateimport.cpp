@@ -207,7 +207,7 @@ QString CoordinateImport::problemOf(const CoordinateLine &line, bool isExisting,
     return {};
 }
 
-ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &progress)
+ImportPlan CoordinateImport::plan(const ImportOptions &options, const PercentCallback &progress)
 {
     ImportPlan plan;
     if (const auto failure = reopen()) {
@@ -293,7 +293,8 @@ void CoordinateImport::writeRecords(const CoordinateLine &line, RawRecords &reco
     }
 }
 
-std::optional<Failure> CoordinateImport::run(const ImportOptions &options, Result &result, const Progress &progress)
+std::optional<Failure> CoordinateImport::run(
+    const ImportOptions &options, Result &result, const PercentCallback &progress)
 {
     // The import gets one time stamp, not one for each point.
     const bool hasStamp = m_job.timeStamp;

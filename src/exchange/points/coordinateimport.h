@@ -2,6 +2,7 @@
 
 #include "datamodel/xml/enumerations.h"
 #include "exchange/points/coordinatefile.h"
+#include "foundation/progress.h"
 #include "job/points/pointtostore.h"
 
 #include <functional>
@@ -48,9 +49,6 @@ struct ImportPlan {
 /// Imports the points of a text file into the project, as one step of the point store.
 class CoordinateImport {
 public:
-    /// Receives the progress in thousandths. Returns false to cancel the work.
-    using Progress = std::function<bool(int)>;
-
     /// Borrows all arguments. Without `positions`, a line that has a GNSS position but no coordinates is stored without
     /// coordinates.
     CoordinateImport(CSvPnts &points, JobState &job, PositionConverter *positions = nullptr)
@@ -72,7 +70,7 @@ public:
     CoordinateLayout likelyLayout() const;
 
     /// Returns what run() would do with these options. Changes nothing in the project.
-    ImportPlan plan(const ImportOptions &options, const Progress &progress = {});
+    ImportPlan plan(const ImportOptions &options, const PercentCallback &progress = {});
 
     struct Result {
         int stored = 0;
@@ -82,7 +80,7 @@ public:
     /// Stores the points and skips lines that give none. If a name occurs more than once, its last line counts when
     /// points are replaced, otherwise its first.
     [[nodiscard]] std::optional<Failure> run(
-        const ImportOptions &options, Result &result, const Progress &progress = {});
+        const ImportOptions &options, Result &result, const PercentCallback &progress = {});
 
 private:
     /// Opens the file again if run() has closed it.

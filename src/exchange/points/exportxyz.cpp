@@ -143,7 +143,7 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
 }
 
 std::optional<Failure> CExportXYZ::Export(
-    const QString &path, const ExportOptions &options, int &exported, const Progress &progress)
+    const QString &path, const ExportOptions &options, int &exported, const PercentCallback &progress)
 {
     exported = 0;
     m_withoutElevation.clear();
@@ -174,7 +174,8 @@ std::optional<Failure> CExportXYZ::Export(
     const auto isWritten = [&] { return file.write(out) == out.size(); };
     int count = 0, written = 0;
     for (const int record : m_points.collection()->table().RelateRecords(1)) {
-        if (++count % pointsBetweenUpdates == 0 && progress && !progress(count))
+        if (++count % pointsBetweenUpdates == 0 && progress
+            && !progress(int(100 * qint64(count) / m_points.GetCount())))
             return std::nullopt;
         const CgPointQM *point = m_points.collection()->pointOfRecord(record);
         if (!point || (!isAll && !list.parse_nameIsInList(point->getName())))

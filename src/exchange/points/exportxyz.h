@@ -1,6 +1,7 @@
 #pragma once
 
 #include "exchange/points/coordinatefile.h"
+#include "foundation/progress.h"
 #include "job/raw/gnssrecords.h"
 
 #include <functional>
@@ -20,15 +21,12 @@ struct ExportOptions {
 /// Exports the project's points to a text file, one a line, sorted by name.
 class CExportXYZ {
 public:
-    /// Receives the number of points examined. Returns false to cancel the export.
-    using Progress = std::function<bool(int)>;
-
     CExportXYZ(CSvPnts &points, const CSurveyUtility &units) : m_points(points), m_units(units) { }
 
     /// Writes the file. `exported` receives the number of points. After a failure or a cancellation, which is no
     /// failure, an existing file is unchanged.
     [[nodiscard]] std::optional<Failure> Export(
-        const QString &path, const ExportOptions &options, int &exported, const Progress &progress = {});
+        const QString &path, const ExportOptions &options, int &exported, const PercentCallback &progress = {});
     /// Returns the names of the points without elevation in the last export; empty for PointLine::Quality.
     const QStringList &withoutElevation() const { return m_withoutElevation; }
 

@@ -66,7 +66,7 @@ void reserveNames(const RawFields &fields, DistinctNames &names)
 } // namespace
 
 ExchangeOutcome ExportSdr33(
-    CQuillmarkDoc &project, ProjectCoding &coding, const QString &path, const ExchangeProgress &progress)
+    CQuillmarkDoc &project, ProjectCoding &coding, const QString &path, const PercentCallback &progress)
 {
     ExchangeOutcome outcome = Sdr33Writer(project.job(), project.points()).Export(project.rawFile(), path, progress);
     if (outcome.isDone())
@@ -82,7 +82,7 @@ Sdr33Writer::Sdr33Writer(const JobState &job, CSvPnts &points)
 {
 }
 
-ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, const ExchangeProgress &progress)
+ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, const PercentCallback &progress)
 {
     // In bytes. The records of most files are longer on average, so the estimate of the steps is high enough.
     constexpr qint64 shortRecord = 45;

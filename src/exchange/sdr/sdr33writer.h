@@ -16,7 +16,7 @@ struct JobState;
 
 /// Exports the project's raw data file in the SDR33 format.
 ExchangeOutcome ExportSdr33(
-    CQuillmarkDoc &project, ProjectCoding &coding, const QString &path, const ExchangeProgress &progress = {});
+    CQuillmarkDoc &project, ProjectCoding &coding, const QString &path, const PercentCallback &progress = {});
 
 /// Converts the raw data file to SDR33 records, whose fields are 16 columns wide. Angles are in decimal degrees, and
 /// missing values stay blank. The present coordinates of all points follow at the end. Use one object for one file; it
@@ -26,7 +26,7 @@ public:
     /// Borrows both; they must outlive this object.
     Sdr33Writer(const JobState &job, CSvPnts &points);
 
-    ExchangeOutcome Export(const CTDSRaw &raw, const QString &path, const ExchangeProgress &progress = {});
+    ExchangeOutcome Export(const CTDSRaw &raw, const QString &path, const PercentCallback &progress = {});
 
 private:
     /// Each of these functions returns a record without its line end, or an empty text if SDR33 has no such record or

@@ -36,7 +36,7 @@ bool isLoop(const std::vector<PntXYZ> &line, ShapeReader::Kind kind)
 } // namespace
 
 ExchangeOutcome CImportShape::Import(
-    const QString &path, const FieldChoice &chooseField, const ExchangeProgress &progress)
+    const QString &path, const FieldChoice &chooseField, const PercentCallback &progress)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
@@ -68,7 +68,7 @@ ExchangeOutcome CImportShape::Import(
     return outcome;
 }
 
-ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress)
+ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, const PercentCallback &progress)
 {
     bool isCancelled = false;
     int taken = 0, withoutPlace = 0;

@@ -20,10 +20,10 @@ public:
 
     /// Reads coordinates in the unit that the .prj file states; without one, they count as numbers in the project's
     /// unit. If the surveyor cancels, the shapes read until then are imported.
-    ExchangeOutcome Import(const QString &path, const FieldChoice &chooseField, const ExchangeProgress &progress = {});
+    ExchangeOutcome Import(const QString &path, const FieldChoice &chooseField, const PercentCallback &progress = {});
 
 private:
-    ExchangeOutcome readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress);
+    ExchangeOutcome readShapes(const ShapeReader &reader, int field, const PercentCallback &progress);
     void addCode(const QString &name);
     void addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, const QString &name);
 

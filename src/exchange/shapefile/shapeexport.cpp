@@ -26,7 +26,7 @@ constexpr int gatheredPercent = 50;
 QString number(double value) { return isDefined(value) ? QString::number(value, 'f', decimals) : QString(); }
 
 /// Returns nullopt if the surveyor has cancelled.
-std::optional<ShapeSet> pointSet(CQuillmarkDoc &project, const ExchangeProgress &progress)
+std::optional<ShapeSet> pointSet(CQuillmarkDoc &project, const PercentCallback &progress)
 {
     const auto coordinate = [](const char *name) { return ShapeSet::Field{name, 'N', numberWidth, decimals}; };
     ShapeSet set(project.place().name, ShapeSet::Points,
@@ -90,7 +90,7 @@ ExchangeOutcome notWritten(const QString &path)
 }
 
 /// Writes all files before it replaces the first old one, because shapes and table rows belong together by their order.
-ExchangeOutcome writeSets(const std::vector<ShapeSet> &sets, const QDir &folder, const ExchangeProgress &progress)
+ExchangeOutcome writeSets(const std::vector<ShapeSet> &sets, const QDir &folder, const PercentCallback &progress)
 {
     std::list<QSaveFile> written;
     for (const ShapeSet &set : sets) {
@@ -131,7 +131,7 @@ QString remarkOnOthers(const std::vector<ShapeSet> &sets, const QDir &folder)
 QString shapefileFolder(const CQuillmarkDoc &project) { return project.place().folder + QStringLiteral("Shapefiles"); }
 
 ExchangeOutcome ExportShapefiles(
-    CQuillmarkDoc &project, ProjectCoding &coding, const QString &folder, const ExchangeProgress &progress)
+    CQuillmarkDoc &project, ProjectCoding &coding, const QString &folder, const PercentCallback &progress)
 {
     // In the project's folder, the table of the points would replace the project's own one.
     if (QDir(folder) == QDir(project.place().folder))

@@ -11,4 +11,4 @@ QString shapefileFolder(const CQuillmarkDoc &project);
 /// Exports the project's points, its figures, and for each table of attributes the points that have a record in it.
 /// Files of an earlier export are replaced only when all new ones are written.
 ExchangeOutcome ExportShapefiles(
-    CQuillmarkDoc &project, ProjectCoding &coding, const QString &folder, const ExchangeProgress &progress = {});
+    CQuillmarkDoc &project, ProjectCoding &coding, const QString &folder, const PercentCallback &progress = {});

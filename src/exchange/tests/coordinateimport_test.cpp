@@ -265,7 +265,7 @@ TEST_F(CoordinateExchange, EndsWhereTheSurveyorWantsIt)
     open(lines);
     EXPECT_EQ(run({.upToLine = 11}), 10);
     CoordinateImport::Result result;
-    ASSERT_FALSE(import.run({.replaces = true}, result, [](int progress) { return progress < 500; }));
+    ASSERT_FALSE(import.run({.replaces = true}, result, [](int percent) { return percent < 50; }));
     EXPECT_TRUE(result.isCancelled);
     EXPECT_EQ(points.GetCount(), result.stored); // the points stored before the cancellation stay
     EXPECT_GT(result.stored, 10);
@@ -391,7 +391,7 @@ TEST_F(CoordinateExchange, TellsWhenNothingWasWritten)
         lines += QByteArray::number(i) + ",5,6,7\n";
     open(lines);
     run();
-    EXPECT_FALSE(exporter.Export(path, {"all"}, count, [](int examined) { return examined < 2000; }));
+    EXPECT_FALSE(exporter.Export(path, {"all"}, count, [](int percent) { return percent < 50; }));
     EXPECT_EQ(count, 0);
     EXPECT_EQ(project.read("kept.txt"), "before") << "a cancelled export writes no part of the points";
 }

@@ -21,7 +21,7 @@ QByteArray groups(const QByteArray &text)
 QByteArray entities(const QByteArray &text) { return groups("0 SECTION|2 ENTITIES|" + text + "|0 ENDSEC|0 EOF"); }
 
 struct Read {
-    explicit Read(QByteArray bytes, const ExchangeProgress &progress = {})
+    explicit Read(QByteArray bytes, const PercentCallback &progress = {})
     {
         QBuffer file(&bytes);
         file.open(QIODevice::ReadOnly);

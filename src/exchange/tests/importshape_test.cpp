@@ -41,7 +41,7 @@ struct WithShapefile : OpenProject {
         DBFClose(table);
         QFile::remove(file("given.shx"));
     }
-    ExchangeOutcome import(const ExchangeProgress &progress = {})
+    ExchangeOutcome import(const PercentCallback &progress = {})
     {
         return CImportShape(project, coding)
             .Import(

@@ -141,7 +141,7 @@ void CBackGndMgrDlg::showUnit()
 void CBackGndMgrDlg::changeUnit()
 {
     RecTree *drawing = selectedDrawing();
-    const auto change = [&](const ExchangeProgress &progress) {
+    const auto change = [&](const PercentCallback &progress) {
         ExchangeOutcome outcome = m_layers.changeUnit(*drawing, m_unit->GetSelectedData(), progress);
         if (outcome.isDone())
             outcome.remarks.clear(); // the surveyor has read them when the drawing was added
@@ -193,7 +193,7 @@ bool CBackGndMgrDlg::addLayer(AddType type)
     if (path.isEmpty())
         return false;
     m_lastFolder = QFileInfo(path).path();
-    const auto add = [&](const ExchangeProgress &progress) { return m_layers.add(path, progress); };
+    const auto add = [&](const PercentCallback &progress) { return m_layers.add(path, progress); };
     if (!runExchange(type == AnyType ? title() : CLoadStr(titles[type]), path, 0, add).isDone())
         return false;
     m_unfolded = &m_layers.layers().back();

@@ -2,7 +2,7 @@
 
 #include "exchange/outcome.h"
 
-using ExchangeWork = std::function<ExchangeOutcome(const ExchangeProgress &)>;
+using ExchangeWork = std::function<ExchangeOutcome(const PercentCallback &)>;
 
 /// Runs an import or export and tells the surveyor how it ended. The progress window appears after a moment, or at once
 /// if there are many points.

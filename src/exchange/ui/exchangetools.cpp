@@ -56,7 +56,7 @@ void ExportDXF(Workbench &bench)
 /// Asks for a file in the project's folder and exports to it. If there are many points, the progress window appears at
 /// once.
 void exportFile(const Workbench &bench, int title, const char *helpPage, const QString &name, int points,
-    const std::function<ExchangeOutcome(const QString &, const ExchangeProgress &)> &write)
+    const std::function<ExchangeOutcome(const QString &, const PercentCallback &)> &write)
 {
     const QString pattern = u'*' + name.mid(name.lastIndexOf(u'.'));
     const QString path = askForFile({CLoadStr(title), helpPage, pattern, bench.project.place().folder, name});
@@ -114,7 +114,7 @@ void ImportShapefile(Workbench &bench)
         dialog.SetFields(fields, shapeType);
         return dialog.DoModal() == CXGDialog::Ok ? std::optional(dialog.GetSelectedField()) : std::nullopt;
     };
-    const auto import = [&](const ExchangeProgress &progress) {
+    const auto import = [&](const PercentCallback &progress) {
         return CImportShape(bench.project, bench.coding).Import(path, chooseField, progress);
     };
     if (runExchange(title, path, 0, import).isDone())
@@ -125,7 +125,7 @@ void ExportShapes(Workbench &bench)
 {
     const QString folder = shapefileFolder(bench.project);
     std::ignore = runExchange(
-        CLoadStr(text::ShapeExportTitle), folder, bench.points.GetCount(), [&](const ExchangeProgress &progress) {
+        CLoadStr(text::ShapeExportTitle), folder, bench.points.GetCount(), [&](const PercentCallback &progress) {
             return ExportShapefiles(bench.project, bench.coding, folder, progress);
         });
 }

@@ -91,7 +91,7 @@ void CDlgExportDXF::OnOK()
     if (path.isEmpty())
         return;
     m_project.programSettings().dxf = options;
-    std::ignore = runExchange(title(), path, m_project.points().GetCount(), [&](const ExchangeProgress &progress) {
+    std::ignore = runExchange(title(), path, m_project.points().GetCount(), [&](const PercentCallback &progress) {
         return NDCDxf(m_project, m_coding).ExportDxf(path, options, progress);
     });
     CXGDialog::OnOK();

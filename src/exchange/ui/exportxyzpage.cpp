@@ -59,10 +59,9 @@ bool CDlgExportXYZ::exportTo(const QString &path)
     bool isCancelled = false;
     std::optional<Failure> failure;
     {
-        const int count = m_context.points.GetCount();
-        DelayedProgress progress(title(), CLoadStr(text::ExportWriting), count, this, count);
-        failure = exporter.Export(path, options(), exported, [&](int count) {
-            isCancelled = !progress(count);
+        DelayedProgress progress(title(), CLoadStr(text::ExportWriting), 100, this, m_context.points.GetCount());
+        failure = exporter.Export(path, options(), exported, [&](int percent) {
+            isCancelled = !progress(percent);
             return !isCancelled;
         });
     }

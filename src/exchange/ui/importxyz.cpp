@@ -32,7 +32,6 @@
 
 namespace {
 
-constexpr int wholeFile = 1000;
 // Lists of points have all kinds of extensions, so all files are offered except those that have the extension of
 // another format.
 const QString listPatterns = QStringLiteral(
@@ -153,7 +152,7 @@ void CDlgImportXYZ::makePlan()
 
 void CDlgImportXYZ::updatePlan(const ImportOptions &options)
 {
-    DelayedProgress progress(title(), CLoadStr(text::ImportLooking), wholeFile, this);
+    DelayedProgress progress(title(), CLoadStr(text::ImportLooking), 100, this);
     m_plan = m_import.plan(options, std::ref(progress));
 }
 
@@ -283,7 +282,7 @@ std::optional<Failure> CDlgImportXYZ::ImportFile(const ImportOptions &options, c
     CoordinateImport::Result result;
     std::optional<Failure> failure;
     {
-        DelayedProgress progress(title(), CLoadStr(text::ImportStoring), wholeFile, this);
+        DelayedProgress progress(title(), CLoadStr(text::ImportStoring), 100, this);
         failure = m_import.run(options, result, std::ref(progress));
     }
     m_stored = result.stored;

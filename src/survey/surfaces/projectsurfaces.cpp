@@ -106,7 +106,7 @@ public:
         }
         if (isWorking && makeProgress && !m_progress)
             m_progress = makeProgress();
-        isCancelled |= m_progress && !m_progress(done);
+        isCancelled |= m_progress && !m_progress(int(100 * done));
         return isCancelled;
     }
     bool confirmAction(const QString &title, const QString &question, Answers answers) override
@@ -126,14 +126,14 @@ public:
     }
 
     QStringList messages;
-    std::function<Progress()> makeProgress;
+    std::function<PercentCallback()> makeProgress;
     bool isWorking = false; // work that the surveyor started is running
     bool isCancelled = false; // the surveyor cancelled that work
-    ::Progress::Part *rebuildProgress = nullptr; // progress sign of a rebuild that can't be cancelled
+    Progress::Part *rebuildProgress = nullptr; // progress sign of a rebuild that can't be cancelled
 
 private:
     JobQuestions &m_surveyor;
-    Progress m_progress;
+    PercentCallback m_progress;
 };
 
 /// Work that the surveyor started. It brings the surfaces up to date first and shows its messages at the end. Its
@@ -309,7 +309,7 @@ std::function<double(double, double)> ProjectSurfaces::elevationFunction(const Q
     };
 }
 
-void ProjectSurfaces::setProgress(std::function<Progress()> make) { m_host->makeProgress = std::move(make); }
+void ProjectSurfaces::setProgress(std::function<PercentCallback()> make) { m_host->makeProgress = std::move(make); }
 
 void ProjectSurfaces::build(SurfaceQM &surface, bool force)
 {
@@ -344,7 +344,7 @@ void ProjectSurfaces::ensureUpToDate()
     SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
     if (m_host->isWorking || !ofPoints.isBuilt() || m_builtState == state())
         return;
-    ::Progress::Part work(m_sources.project.rawFile().progress());
+    Progress::Part work(m_sources.project.rawFile().progress());
     work.expect(std::size_t(m_sources.project.points().GetCount()));
     if (m_backgroundBuild && m_backgroundBuild->state == state())
         takeBackgroundResult(state()); // faster than starting over

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/progress.h"
 #include "project/settings/projectsettings.h"
 #include "survey/surfaces/surfaceqm.h"
 #include "survey/surfaces/surfacereports.h"
@@ -45,10 +46,8 @@ public:
     /// Returns elevationAt() as a function, which may outlive the project.
     std::function<double(double easting, double northing)> elevationFunction(const QString &name);
 
-    /// Called with the share of the work that is done; returns false to cancel the work.
-    using Progress = std::function<bool(double done)>;
     /// `make` is called for each piece of work that the surveyor starts. Its result is destroyed when the work ends.
-    void setProgress(std::function<Progress()> make);
+    void setProgress(std::function<PercentCallback()> make);
     /// `display` is a combination of SurfaceQM::Display. Tells the surveyor what was left out, or why the surface could
     /// not be built.
     void setDisplay(const QString &name, int display);

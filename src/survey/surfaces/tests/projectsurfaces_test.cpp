@@ -415,7 +415,7 @@ TEST_F(ProjectSurfacesTest, OpensWithTheGroundAsItWasLeft)
 TEST_F(ProjectSurfacesTest, CancelledWorkLeavesTheSurfaceOff)
 {
     surfaces->toggle(ofPoints);
-    surfaces->setProgress([] { return [](double) { return false; }; });
+    surfaces->setProgress([] { return [](int) { return false; }; });
     surfaces->toggle(ofPoints);
     EXPECT_TRUE(surfaces->names().isEmpty());
 }

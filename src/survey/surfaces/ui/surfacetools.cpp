@@ -28,10 +28,9 @@ std::unique_ptr<ProjectSurfaces> makeSurfaces(Workbench &bench)
     auto surfaces = std::make_unique<ProjectSurfaces>(bench.project, bench.coding, bench.model, bench.questions);
     surfaces->scaleAt = std::bind_front(&ProjectCoordSys::scaleAt, &bench.coordSys);
     surfaces->setProgress([&bench] {
-        constexpr int steps = 100;
-        const auto window = std::make_shared<DelayedProgress>(CLoadStr(text::SurfacesTitle),
-            CLoadStr(text::SurfaceWorking), steps, &bench.frame, bench.points.GetCount());
-        return [window](double done) { return (*window)(int(done * steps)); };
+        const auto window = std::make_shared<DelayedProgress>(
+            CLoadStr(text::SurfacesTitle), CLoadStr(text::SurfaceWorking), 100, &bench.frame, bench.points.GetCount());
+        return [window](int percent) { return (*window)(percent); };
     });
     QObject::connect(surfaces.get(), &ProjectSurfaces::changed, &bench.frame, [&bench] { bench.map.UpdateSafe(); });
     QObject::connect(surfaces.get(), &ProjectSurfaces::noticed, &bench.frame,
