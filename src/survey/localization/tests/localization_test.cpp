@@ -1,6 +1,8 @@
+#include "coordsys/earthcentred.h"
 #include "coordsys/gpsposition.h"
 #include "foundation/geometry/cogocalc.h"
 #include "job/notes/computednote.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/raw/recordedits.h"
 #include "job/replay/projectpositionconverter.h"
 #include "kit/geodesy/dictionary.h"
@@ -15,6 +17,8 @@
 #include <QRegularExpression>
 #include <cmath>
 #include <csignal>
+#include <map>
+#include <random>
 #include <sys/resource.h>
 
 namespace {
@@ -554,4 +558,165 @@ TEST_F(Site, ABaseOnAMeasuredPointFollowsItsPositionWhateverFitItHas)
         edits.changed[line] = QString(lines[line]).replace("500.0000", "499.9000");
     ASSERT_FALSE(project.correct(edits));
     expectAt("A", lowered);
+}
+
+namespace {
+
+/// A site of five known points, on the grid or with coordinates of its own. Some are listed wrongly at first, and some
+/// antenna heights of the bases on them are typed wrongly.
+struct KnownSite : Site {
+    struct Known {
+        GeodeticPosition mark;
+        PntXYZ place; // the true one
+    };
+
+    int pick(int count) { return int(random() % unsigned(count)); }
+    double upTo(double most) { return most * (pick(2001) - 1000) / 1000; }
+    GeodeticPosition anywhere()
+    {
+        return {PositionConverted, 49.25 + upTo(0.003), -116.5 + upTo(0.003), 500 + upTo(20), {}};
+    }
+    PntXYZ placeOf(const GeodeticPosition &mark)
+    {
+        const PntXYZ grid = coordSys.positionsOnGrid().toProject(mark.latitude, mark.longitude, mark.height).point;
+        return TransformPoint(site, grid);
+    }
+    void begin(unsigned seed)
+    {
+        random.seed(seed);
+        known.resize(5);
+        for (Known &each : known)
+            each.mark = anywhere();
+        if (seed % 2) {
+            const GeodeticPosition &first = known[0].mark;
+            const PntXYZ origin = placeOf(first);
+            SiteFit fit(project);
+            ASSERT_TRUE(fit.scaleAt(positions, first.latitude, first.longitude, first.height));
+            site = {.originEast = origin.x,
+                .originNorth = origin.y,
+                .shiftEast = 700,
+                .shiftNorth = 800,
+                .scale = fit.transformation().parameters().scale,
+                .heightShift = 90 - origin.z};
+        }
+        for (std::size_t i = 0; i < known.size(); ++i) {
+            const PntXYZ place = known[i].place = placeOf(known[i].mark);
+            const double error = i > 0 && pick(3) == 0 ? 0.1 : 0;
+            type(QString::number(i), place.x + upTo(error), place.y + upTo(error), place.z + upTo(error));
+        }
+        setUp(0);
+    }
+    /// Sets up a base on a known point. Its receiver's average is metres off.
+    void setUp(int on)
+    {
+        const double height = 1.5 + pick(200) / 1e3, typed = pick(3) ? height : height + 0.07;
+        const QString name = QString::number(on);
+        antenna = known[std::size_t(on)].mark;
+        antenna.height += height;
+        GeodeticPosition average = shifted(antenna, {upTo(3), upTo(3), upTo(3)});
+        average.height -= typed;
+        const GeodeticPosition there = coordSys.positions().toWgs84(*points.pointRecord(name));
+        const bool isKnown = there.result != PositionFailed && metresBetween(there, average) < 900;
+        const RecordedBase base{.mark = isKnown ? there : average,
+            .antennaHeight = typed,
+            .measuredHeight = typed,
+            .point = name,
+            .isOnGrid = isKnown};
+        ASSERT_FALSE(BaseRecords(project).record(base));
+        ASSERT_FALSE(isKnown ? std::nullopt : SiteFit(project).tie(name, positions, average));
+        sent = base.mark;
+        sent.height += typed;
+        heights.push_back(height);
+    }
+    void measureAnywhere()
+    {
+        const GeodeticPosition truth = anywhere(),
+                               found = shifted(truth, difference(earthCentred(sent), earthCentred(antenna)));
+        GnssBases bases = points.ellipsoidal().bases();
+        const GeodeticPosition now = shifted(found, bases.shiftOf({bases.findBase(sent)})); // as the rover shows it
+        GnssPointRecord epoch;
+        epoch.realTime = GnssPointRecord::RealTime{.epochs = 5, .solution = "RTK fixed"};
+        epoch.reference = GnssPointRecord::Reference{"1", sent.latitude, sent.longitude, sent.height, "RTCM3"};
+        std::tie(epoch.latitude, epoch.longitude, epoch.height)
+            = std::tie(found.latitude, found.longitude, found.height);
+        Pnt point(coordSys.positions().toProject(now.latitude, now.longitude, now.height).point);
+        point.name = QString("T%1").arg(measured.size());
+        RawRecords records = project.rawFile().records();
+        records.WriteGnssStatistics(point, 2, epoch);
+        ASSERT_FALSE(
+            points.AddOrReplacePoint({.record = point,
+                                         .origin = PointOrigin::measured(PointOrigin::OnGround),
+                                         .position = GnssPosition{found.latitude, found.longitude, found.height}},
+                records));
+        measured.emplace(point.name, placeOf(truth));
+    }
+    void correctHeight(std::size_t which)
+    {
+        std::vector<RecordedBase> all;
+        ASSERT_FALSE(BaseRecords(project).bases(all));
+        if (std::abs(all[which].measuredHeight - heights[which]) < 1e-4)
+            return;
+        all[which].correctHeight(heights[which], heights[which]);
+        ASSERT_FALSE(BaseRecords(project).record(all[which]));
+    }
+    void correctKnown(std::size_t which)
+    {
+        Pnt right(known[which].place);
+        right.name = QString::number(which);
+        if (!isAtPlace(right, *points.pointRecord(right.name)))
+            ASSERT_FALSE(project.correctPlaces({right}));
+    }
+    void fit(bool applies)
+    {
+        SiteFit fit(project);
+        ASSERT_FALSE(fit.pairs().empty() ? std::nullopt : fit.solve({}));
+        ASSERT_FALSE(applies ? fit.apply(positions) : fit.recordParameters());
+    }
+
+    std::mt19937 random;
+    std::vector<Known> known;
+    LocalTransformation site;
+    GeodeticPosition antenna, sent; // the true place of the base's antenna, and the one that the base sends
+    std::vector<double> heights; // the true ones of the bases' antennas
+    std::map<QString, PntXYZ> measured; // the true places of measured points
+};
+
+} // namespace
+
+TEST_F(KnownSite, IsRightOnceAllIsCorrectedInWhateverOrder)
+{
+    for (unsigned seed = 0; seed < 20 && !HasFailure(); ++seed) {
+        SCOPED_TRACE(seed);
+        ASSERT_TRUE(project.CreateProject(office.folderOfProject() + QString::number(seed)));
+        ASSERT_FALSE(coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+        known.clear(), heights.clear(), measured.clear(), site = {};
+        begin(seed);
+        for (int step = 0; step < 12; ++step) {
+            switch (pick(7)) {
+            case 0:
+                setUp(pick(5));
+                break;
+            case 1:
+                correctHeight(std::size_t(pick(int(heights.size()))));
+                break;
+            case 2:
+                correctKnown(std::size_t(pick(5)));
+                break;
+            case 3:
+                fit(pick(2));
+                break;
+            default:
+                measureAnywhere();
+            }
+        }
+        for (std::size_t i = 0; i < heights.size(); ++i)
+            correctHeight(i);
+        for (std::size_t i = 0; i < known.size(); ++i)
+            correctKnown(i);
+        fit(true);
+        for (const auto &[name, place] : measured) {
+            const Pnt point = *points.pointRecord(name);
+            EXPECT_LT(std::hypot(point.x - place.x, point.y - place.y, point.z - place.z), 0.002) << qPrintable(name);
+        }
+    }
 }
