@@ -233,4 +233,10 @@ void Faces::writeContent(FStream &out) const
     Element::writeContent(out);
 }
 
+bool Surface::holdsSurveyLines() const
+{
+    return sourceData() && !getDefinition()
+        && std::ranges::all_of(sourceData()->children(), [](const auto &child) { return child->kind() == kindChain; });
+}
+
 QString Surface::getNameSafe() const { return getName().remove('.').remove(' '); }

@@ -195,6 +195,9 @@ class Surface : public Element {
     Definition *getDefinition() const { return child<Definition>(); }
     Definition *setDefinition(std::unique_ptr<Definition> definition) { return setChild(std::move(definition)); }
     SourceData *sourceData() const { return child<SourceData>(); }
+    /// Returns whether the element contains no surface, but the lines of a survey, or none if the survey has no lines.
+    /// LandXML has no other place for these than the source data of a surface.
+    bool holdsSurveyLines() const;
     FeatureCollection Feature() const { return childList<LXFeature>(); }
     /// Returns the name without periods and blanks, for use in file names.
     QString getNameSafe() const;

@@ -193,6 +193,17 @@ TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
     EXPECT_EQ(bench.points.GetCount(), 4);
 }
 
+TEST_P(Exchange, PointsWithoutLinesComeBackWithoutASurface)
+{
+    program.addPoint("A", {2000, 1000, 10});
+    hand.menu(exchangePage, "Export LandXML").at("Export LandXML").tap("Save").at(exchangePage).see("was written");
+    hand.menu(exchangePage, "Import LandXML");
+    choose("Import LandXML", program.projectFolder("Mill Lane") + "/Mill Lane_export.xml");
+    hand.at("Map layers").see("Included: points (1).").tap("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(surfacesOf(bench)->sets().size(), 1u) << "the surface of the project's points alone";
+}
+
 TEST_P(Exchange, FilesAreSoughtWhereTheLastOneWasUnlessThatIsAProject)
 {
     const QDir own(bench.project.place().folder);

@@ -107,7 +107,8 @@ QString contentsOf(const LXDocQM &file, const JobState &job)
 {
     int surfaces = 0, parcels = 0, points = 0, lines = 0;
     for (const Surfaces *set : file.surfaces())
-        surfaces += int(set->surfaces().size());
+        for (const Surface *surface : set->surfaces())
+            surfaces += surface->holdsSurveyLines() ? 0 : 1;
     for (const ParcelsQM *set : file.parcels())
         parcels += int(set->parcels().size());
     for (const CgPoints *set : file.cgPoints())

@@ -28,15 +28,6 @@ const QString formerPointSurfaceName = QStringLiteral("Point Database"); // its 
 /// As fine as the map can draw. The chords of a half circle leave out one part in 20,000 of its area.
 constexpr int boundaryPieces = 96;
 
-/// Returns whether a LandXML surface only holds lines of a survey. LandXML has no other place for these than the source
-/// data of a surface.
-bool holdsSurveyLines(const Surface &surface)
-{
-    const SourceData *source = surface.sourceData();
-    return source && !surface.getDefinition() && !source->Chains().isEmpty()
-        && std::ranges::all_of(source->children(), [](const auto &child) { return child->kind() == kindChain; });
-}
-
 QString encoded(const QString &text) { return QString::fromLatin1(QUrl::toPercentEncoding(text)); }
 QString decoded(const QString &text) { return QUrl::fromPercentEncoding(text.toLatin1()); }
 
@@ -487,7 +478,7 @@ void ProjectSurfaces::takeDesign()
         SurfacesQM set{
             stored->getName().isEmpty() ? CLoadStr(text::SurfaceSetOfDesign) : stored->getName(), SurfaceQM::LandXml};
         for (const Surface *each : stored->surfaces()) {
-            if (!holdsSurveyLines(*each)) {
+            if (!each->holdsSurveyLines()) {
                 const QString name = freeName(each->getName(), set.name);
                 set.surfaces.push_back(std::make_unique<SurfaceQM>(m_sources, name, SurfaceQM::LandXml, place));
                 set.surfaces.back()->setDisplay(m_displays.value(name));

@@ -26,10 +26,11 @@ Pnt named(const QString &name, double x, double y, double z, const QString &code
 }
 
 /// A pyramid without its west face, which leaves a bay that a free triangulation would fill. The lines before it are no
-/// surface.
+/// surface, nor is the place for the lines of a survey without any.
 const QByteArray design = R"(<LandXML version="1.2"><Units><Metric linearUnit="meter"/></Units>
 <CgPoints><CgPoint name="A">5400000 500000</CgPoint><CgPoint name="B">5400010 500000</CgPoint></CgPoints><Surfaces>
 <Surface name="Day" desc="Figures"><SourceData><Chain name="KERB1">A B</Chain></SourceData></Surface>
+<Surface name="Night" desc="Figures"><SourceData></SourceData></Surface>
 <Surface name="Pad"><Definition surfType="TIN"><Pnts><P id="1">5400000 500000 0</P><P id="2">5400000 500020 0</P>
 <P id="3">5400020 500020 0</P><P id="4">5400020 500000 0</P><P id="9">5400010 500010 3</P></Pnts>
 <Faces><F>1 2 9</F><F>2 3 9</F><F>3 4 9</F><F i="1">4 1 9</F></Faces></Definition></Surface></Surfaces></LandXML>)";
