@@ -102,6 +102,7 @@ TEST_F(SetupFixture, ASetupThatWasGivenUpIsNotProposedInPlaceOfTheNextStation)
     tapguard::setDelay(tapguard::defaultDelayMs);
     const auto usual = qScopeGuard([] { tapguard::setDelay(20); });
     begin("Yard");
+    station.measureExactly();
     const auto entered = [this] {
         QStringList texts;
         for (const QLineEdit *field : bench.frame.pages().top()->findChildren<QLineEdit *>())
@@ -120,7 +121,7 @@ TEST_F(SetupFixture, ASetupThatWasGivenUpIsNotProposedInPlaceOfTheNextStation)
     measureBacksight();
     hand.tap("Cancel");
     chooseMode("Set up").at("Set up").then([&] { EXPECT_EQ(entered(), "3  1") << "where the tripod stands anew"; });
-    hand.tap("Cancel");
+    hand.tap("Azimuth").then([&] { EXPECT_EQ(entered(), "3  315°00'00\"") << "from there"; }).tap("Cancel");
     ASSERT_TRUE(run());
 }
 

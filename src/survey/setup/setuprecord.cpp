@@ -38,8 +38,10 @@ SetupRecord proposedSetup(const JobState &job, const QString &occupied, const QS
     ahead.SetOccupiedPoint(traverse.travForesight.name);
     ahead.SetBacksightPoint(traverse.travStation.name);
     if (ahead.GetOccupiedPoint() && ahead.GetBacksightPoint()
-        && isSameName(next.GetOccupiedPoint().value_or(Pnt()).name, traverse.travStation.name))
+        && isSameName(next.GetOccupiedPoint().value_or(Pnt()).name, traverse.travStation.name)) {
+        ahead.ComputeBacksightAzimuth();
         next = ahead;
+    }
     setup.isByAzimuth = setup.isByAzimuth && !next.GetBacksightPoint();
     next.azimuthSet = next.heightSet = true;
     next.observationSet = false;
