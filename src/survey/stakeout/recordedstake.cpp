@@ -205,8 +205,13 @@ void RecordedStake::follow(const PntXYZ &now)
         const double inwards = positionOnLine->curvature * toSide * beside * scale;
         const double ahead = moved.station / (isDefined(inwards) && inwards < 1 ? 1 - inwards : 1) / scale;
         stationDifference += ahead;
-        if (isToLine)
+        if (isToLine) { // its design is the nearest point of the line
+            const PntXYZ foot = traversed(design, positionOnLine->forward, ahead, scale);
+            northDifference += foot.y - design.y;
+            eastDifference += foot.x - design.x;
+            static_cast<PntXYZ &>(design) = foot;
             station += ahead;
+        }
         if (kind == StationStake)
             setOffset(*this, toSide * offset + right);
         stakedOffset += toSide * right;

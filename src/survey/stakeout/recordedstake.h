@@ -19,7 +19,7 @@ struct RecordedStake : TscStat::Stake {
     std::optional<LineStakePosition> positionOnLine = {}; ///< missing in older files
 
     /// Moves the stake to `now`, where its corrected records place it, and updates its differences from the design. The
-    /// design stays as it was when staked.
+    /// design stays as it was when staked; that of a whole line stays at the same elevation but moves along the line.
     void follow(const PntXYZ &now);
 };
 

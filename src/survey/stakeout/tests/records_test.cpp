@@ -185,6 +185,19 @@ TEST(RecordedStake, KeepsItsFiguresTogetherWhenItMoves)
     centre.follow({40, 9.05, 102});
     EXPECT_EQ(centre.side, 2) << "it has crossed the line";
     EXPECT_NEAR(centre.offset, 0.03, 1e-9);
+
+    RecordedStake kerb; // marks a whole line, so that its design is the foot of the perpendicular
+    kerb.kind = RecordedStake::StationStake;
+    kerb.isToLine = true;
+    std::tie(kerb.station, kerb.side, kerb.offset) = std::tuple(40, 1, 1);
+    std::tie(kerb.design, kerb.staked) = std::pair(Pnt(40, 10, 102), Pnt(40, 9, 102));
+    std::tie(kerb.northDifference, kerb.eastDifference) = std::pair(1, 0);
+    kerb.positionOnLine = LineStakePosition{{40, 9, 102}, 90};
+    kerb.follow({40.5, 8.8, 102});
+    EXPECT_NEAR(kerb.station, 40.5, 1e-9);
+    EXPECT_TRUE(kerb.design.IsNear({40.5, 10, 102}, 1e-9));
+    EXPECT_NEAR(kerb.northDifference, 1.2, 1e-9);
+    EXPECT_NEAR(kerb.eastDifference, 0, 1e-9);
 }
 
 TEST_F(Staking, AStakeThatWasTakenBackIsNotReported)
