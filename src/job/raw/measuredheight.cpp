@@ -1,6 +1,7 @@
 #include "job/raw/measuredheight.h"
 
 #include "job/notes/basenote.h"
+#include "job/notes/recordwords.h"
 #include "job/notes/sightnote.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/valuesbypoint.h"
@@ -29,6 +30,7 @@ private:
     qint64 m_position = 0; // line of the EP record for the next point; 0 for none
     QString m_sighted; // the next point, if a SightNote gives it
     qint64 m_sight = 0; // line of that note
+    bool m_isMeanNext = false; // the next leg is no observation, but the mean of both directions
 };
 
 void HeightSearch::note(QHash<QString, MeasuredHeight> &heights, const QString &name, MeasuredHeight::Of of,
@@ -52,6 +54,7 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
         stoodOn.readNote(record);
         if (const auto sight = SightNote::read(record))
             std::tie(m_sighted, m_sight) = std::pair(sight->point, line);
+        m_isMeanNext |= recordWords::isComment(record, recordWords::reciprocalLeg);
         return;
     }
     if (record.startsWith("JB,"))
@@ -69,8 +72,9 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
     } else if (fields.is("BK") && fields.text(1, "OP", name)) {
         note(stoodOn, name.trimmed(), MeasuredHeight::Instrument, m_target, line);
     } else {
+        const bool isMean = fields.is("TR") && std::exchange(m_isMeanNext, false);
         if (given && measured.names.contains(measured.name))
-            readPoint(line, fields, *given);
+            isMean ? void(measured.insert(measured.name, measured.former)) : readPoint(line, fields, *given);
         if (!fields.is("BL") && !fields.is("CV") && !fields.is("GO"))
             m_position = 0;
     }
