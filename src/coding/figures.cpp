@@ -81,24 +81,49 @@ int CFigures::NextIndexForCode(const QString &code) const
     return highest + 1;
 }
 
+/// Removes repeated entries: a line has one for each of its points that have changed.
+static std::vector<figure_rec *> withoutDuplicates(std::vector<figure_rec *> figures)
+{
+    std::ranges::sort(figures, {}, &figure_rec::id);
+    figures.erase(std::unique(figures.begin(), figures.end()), figures.end());
+    return figures;
+}
+
+/// Returns whether a segment of the line keeps all its points.
+template <class Test> static bool keepsSegment(const std::vector<PathVertex> &vertices, const Test &isDeleted)
+{
+    for (auto start = vertices.begin(), next = start; start + 1 != vertices.end(); start = next) {
+        next = start + 1;
+        if (isArcKind(next->kind) && next + 1 != vertices.end())
+            ++next;
+        if (std::none_of(start, next + 1, isDeleted))
+            return true;
+    }
+    return false;
+}
+
 QString CFigures::warningOfDeletion(const QStringList &points) const
 {
-    QStringList labels, gone;
     const QSet<QString> deleted(points.begin(), points.end());
-    const auto stays = [&deleted](const PathVertex &vertex) { return !deleted.contains(vertex.point.name); };
+    const auto isDeleted = [&deleted](const PathVertex &vertex) { return deleted.contains(vertex.point.name); };
+    std::vector<figure_rec *> shorter;
     Progress::Part work(m_points.raw().progress(), 0.8);
     for (const QString &name : points) {
         work.step(std::size_t(&name - points.data()), std::size_t(points.size()));
-        for (const figure_rec *figure : figuresWithPoint(name)) {
-            if (figure->vertices.size() == 2 && std::ranges::count_if(figure->vertices, stays) == 1)
-                gone << GetFigureLabel(figure);
-            // A line that loses only its first or last point gets shorter, which needs no warning.
-            for (FigureVertex vertex = figure->first(); vertex; vertex = vertex.next())
-                if (vertex->point.name == name && ((vertex.previous() && vertex.next()) || figure->isClosed()))
-                    labels << GetFigureLabel(figure);
-        }
+        std::ranges::copy(figuresWithPoint(name), std::back_inserter(shorter));
     }
-    labels.removeDuplicates();
+    QStringList labels, gone;
+    for (const figure_rec *figure : withoutDuplicates(std::move(shorter))) {
+        const auto &vertices = figure->vertices;
+        if (std::ranges::none_of(vertices, isDeleted) || std::ranges::all_of(vertices, isDeleted))
+            continue;
+        // The line being measured continues from any point that is left.
+        if (figure != m_active && !keepsSegment(vertices, isDeleted))
+            gone << GetFigureLabel(figure);
+        // A line that loses only its first or last point gets shorter, which needs no warning.
+        else if (figure->isClosed() || std::any_of(vertices.begin() + 1, vertices.end() - 1, isDeleted))
+            labels << GetFigureLabel(figure);
+    }
     QStringList warnings;
     if (!labels.isEmpty())
         warnings << CLoadStr(text::LinesLoseCorner).arg(joinFirstNames(labels));
@@ -570,14 +595,6 @@ void CFigures::OnVertexPicked(FigureVertex vertex)
 }
 
 // Following the points
-
-/// Removes repeated entries: a line has one for each of its points that have changed.
-static std::vector<figure_rec *> withoutDuplicates(std::vector<figure_rec *> figures)
-{
-    std::ranges::sort(figures, {}, &figure_rec::id);
-    figures.erase(std::unique(figures.begin(), figures.end()), figures.end());
-    return figures;
-}
 
 void CFigures::remember(const figure_rec &figure, std::size_t from)
 {

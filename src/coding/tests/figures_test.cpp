@@ -139,6 +139,15 @@ TEST_F(Figures, LoseSeveralPointsAtOnce)
     draw("7-8");
     EXPECT_TRUE(figures.warningOfDeletion({"8"}).contains("KERB:2. To measure")) << "the whole line goes";
     EXPECT_EQ(figures.warningOfDeletion({"7", "8"}), "") << "as the surveyor wants it";
+    const std::pair<const char *, QStringList> wholeLines[]
+        = {{"A-(M-E", {"E"}}, {"A-(M-E", {"M"}}, {"A-B-C", {"A", "C"}}, {"A-B-C", {"A", "B"}}, {"A-B", {"A"}}};
+    for (const auto &[chain, deleted] : wholeLines) {
+        SCOPED_TRACE(chain + deleted.join(u' ').toStdString());
+        const int line = draw(chain)->id;
+        EXPECT_TRUE(figures.warningOfDeletion(deleted).contains("deleted too"));
+        ASSERT_FALSE(points.DeletePoints(deleted));
+        EXPECT_FALSE(figures.FindFigureById(line));
+    }
     figures.DeleteFigure(*figures.figures().back());
     ASSERT_FALSE(points.DeletePoints({"2", "5"}));
     const QStringList left("KERB:2 3-4");
