@@ -216,6 +216,7 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const PercentCal
     }
     m_lastLines.reset();
     QHash<QString, qint64> lastLines;
+    QHash<QString, bool> lastHasElevation; // of repeated names
     QSet<QString> onlyRefused;
     SeenNames names;
     LineReadAhead lines(m_file, options.layout);
@@ -243,8 +244,10 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const PercentCal
         if (problem.isEmpty() && !isConverted)
             problem = CLoadStr(text::CoordinateLineNotConverted).arg(line.point.name);
         if (problem.isEmpty()) {
-            if (isRepeated)
+            if (isRepeated) {
                 lastLines.insert(line.point.name, line.number);
+                lastHasElevation.insert(line.point.name, isDefined(line.point.z));
+            }
             const bool isStoredOnce = !isRepeated || onlyRefused.remove(line.point.name);
             if (isStoredOnce && plan.points++ == 0)
                 plan.firstPoint = line.point;
@@ -258,6 +261,8 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const PercentCal
         if (!plan.problem)
             plan.problem = {line.number, problem};
     }
+    plan.withoutElevation.removeIf([&](const QString &name) { return lastHasElevation.contains(name); });
+    plan.withoutElevation << lastHasElevation.keys(false);
     if (!plan.moved.isEmpty())
         markStaked(m_points.raw(), plan.moved);
     if (options.replaces && !plan.isCancelled) {

@@ -395,3 +395,9 @@ TEST_F(CoordinateExchange, TellsWhenNothingWasWritten)
     EXPECT_EQ(count, 0);
     EXPECT_EQ(project.read("kept.txt"), "before") << "a cancelled export writes no part of the points";
 }
+
+TEST_F(CoordinateExchange, TheLastLineOfANameDecidesWhetherItLacksAnElevation)
+{
+    open("1,5,6,,A\n2,5,6,7,A\n1,5,6,7,A\n2,5,6,,A\n");
+    EXPECT_EQ(import.plan({.replaces = true}).withoutElevation, QStringList("2"));
+}
