@@ -4,7 +4,7 @@
 
 struct PointEvent;
 
-/// Updates all names of the point that the job remembers.
+/// Updates all names of the point in the job's state.
 void followRenamedPoint(JobState &job, const QString &oldName, const QString &newName);
 void followRenamedPoint(TscStat::Traverse &traverse, std::vector<TraverseStation> &stations, const QString &oldName,
     const QString &newName);
@@ -13,7 +13,7 @@ void followRenamedPoint(TscStat::Traverse &traverse, std::vector<TraverseStation
 void eachRenamed(const std::vector<PointEvent> &events,
     const std::function<void(const QString &oldName, const QString &newName)> &tell);
 
-/// Gives what `values` has for a point to its new name.
+/// Moves the value stored under the old name to the new name.
 template <typename Value> void renameKey(QHash<QString, Value> &values, const QString &oldName, const QString &newName)
 {
     values.remove(newName);

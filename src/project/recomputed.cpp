@@ -37,7 +37,7 @@ Recomputed compareRecomputed(const CSvPnts &project, const ReplayResult &replaye
     std::vector<structPntPairs> pairs = before.state.localizationPoints;
     found.isTransformationOutdated = !IsIdentity(replayed.state.station.localization)
         && std::ranges::any_of(replayed.state.localizationPoints, [&](const structPntPairs &pair) {
-               const QString &name = pair.point.name; // a base follows its point, and takes the pair along
+               const QString &name = pair.point.name; // a base moves with its point, and so does the base's pair
                return pair.usage != PairNotUsed && !replayed.isPairOfBase(name)
                    && (hasMoved(name) || !isAtPlace(sourceOf(pairOf(pairs, name)), sourceOf(pair)));
            });
@@ -77,19 +77,19 @@ namespace {
 
 using enum Moved;
 
-/// One reading of the records, to find what rests on moved points.
+/// State of one pass over the records, which finds the points that depend on moved points.
 struct RestSearch {
     QHash<QString, Moved> moved;
-    QHash<qint64, Moved> off; // how points have moved or are off, by the lines with which they begin
-    ValuesByPoint<qint64> lines; // with which the points begin; -1 if no record does
-    QHash<QString, Moved> computed; // how the next record of a point is off
+    QHash<qint64, Moved> off; // how points have moved or are outdated, by the line number of their first record
+    ValuesByPoint<qint64> lines; // line number of each point's first record; -1 if no record gives the point
+    QHash<QString, Moved> computed; // how the next record of a computed point is outdated, by the point's name
     Moved setup = Not, base = Not, sights = Not;
     QByteArray last; // code of the last record
 
     Moved of(const QString &name) const { return off.value(lines.value(name.trimmed())); }
     void add(const QString &name, Moved how)
     {
-        lines.names.insert(name); // the next reading follows the point from its beginning
+        lines.names.insert(name); // the next pass follows the point from its first record
         if (const qint64 line = lines.value(name); line != 0)
             off[line] = std::max(off[line], how);
     }
@@ -97,10 +97,10 @@ struct RestSearch {
     {
         const auto note = ReplayNote::read(comment);
         if (note && note->kind == ReplayNote::Typed && last == "AP" && !moved.contains(note->name))
-            lines.remove(note->name); // its place was typed, and rests on nothing
+            lines.remove(note->name); // a typed position depends on no other point
         const auto result = ComputedNote::read(comment);
         for (const QString &from : result ? result->bases : QStringList())
-            if (last != "RE" || of(from) > ByReplay) // a replay finds the elevation from a benchmark again
+            if (last != "RE" || of(from) > ByReplay) // a replay computes the elevation from a benchmark again
                 computed[result->point] = std::max(computed[result->point], of(from));
     }
     void readPoint(qint64 line, const RawFields &fields, bool isNew)
@@ -111,7 +111,8 @@ struct RestSearch {
         Moved how = computed.take(lines.name);
         if (isNew && measured > ByReplay)
             how = std::max(how, measured);
-        if (isNew && moved.contains(lines.name) && lines.former) // what rests on a replaced point is off as well
+        // Points that depend on the replaced point are outdated as well.
+        if (isNew && moved.contains(lines.name) && lines.former)
             lines.insert(lines.name, lines.former);
         else if (isNew && (how != Not || lines.names.contains(lines.name)))
             lines.insert(lines.name, line);
@@ -144,7 +145,7 @@ QStringList pointsRestingOn(const QHash<QString, Moved> &moved, CSvPnts &points,
     RestSearch search, last;
     for (const auto &[name, how] : moved.asKeyValueRange())
         search.moved.insert(asRecordText(name), how);
-    do { // again, as a reading may find former names of a point, or that an earlier point rests on a later one
+    do { // Repeated, because a pass may find former names of a point, or that an earlier point depends on a later one.
         last = std::exchange(search, {.moved = search.moved, .off = search.off});
         for (const QString &name : search.lines.names = last.lines.names)
             search.lines.insert(name, -1);

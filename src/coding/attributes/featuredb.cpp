@@ -391,7 +391,7 @@ void CFeatureDB::finishStep(const std::vector<PointEvent> &events)
     const bool isChanged = !m_stepChanges.empty();
     const std::uint16_t step = events.empty() ? 0 : events.front().step;
     if (step == 0)
-        m_formerRecords.clear(); // this change stays, and so does what it rests on
+        m_formerRecords.clear(); // this change cannot be undone, so earlier ones cannot either
     else if (events.front().canBeUndone())
         m_formerRecords.push_back({step, currentRecords(m_stepChanges)});
     std::erase_if(m_formerRecords, [this](const FormerRecords &each) { return !m_points.canBeUndone(each.step); });

@@ -7,15 +7,17 @@
 
 /// Returns the name of the point that the record gives or deletes, as spelled in records; empty for other records.
 QString pointOfRecord(const RawFields &fields);
-/// Returns how a record gives its point: Replace if the point begins here, or Move, Elevation or Keep if the record
-/// repeats it. `noted` is the kind of the note above. Returns nullopt for a stake that is no point of the project.
+/// Returns how a record gives its point: Replace if it is the point's first record, otherwise Move, Elevation or Keep.
+/// `noted` is the kind of the note above the record. Returns nullopt for a stake that is no point of the project.
 std::optional<ReplayNote::Kind> howGiven(const RawFields &fields, std::optional<ReplayNote::Kind> noted);
 
-/// Values of points while the records are read, by the points' present names as spelled in records. A value follows its
-/// point to another name, and ends with the point: a name may pass to another one.
+/// A hash of values by point, for reading the records. The keys are the points' current names, as spelled in records. A
+/// value keeps its point when that is renamed, and is removed when the point is deleted or replaced: its name may then
+/// belong to another point.
 template <typename Value> class ValuesByPoint : public QHash<QString, Value> {
 public:
-    QSet<QString> names = {}; ///< of interest to the reader; former names of these points are added when they turn up
+    /// Names of interest to the reader; former names of these points are added when they are found
+    QSet<QString> names = {};
     QString name; ///< of the point in the last record
     Value former = {}; ///< of the point that the last record has replaced or deleted
 
@@ -39,7 +41,7 @@ public:
             former = this->take(name);
         return given;
     }
-    /// Reads what a comment says of the names of points.
+    /// Reads the note in a comment, which may rename a point.
     void readNote(QByteArrayView comment)
     {
         const auto note = ReplayNote::read(comment);
