@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/geometry/cogorecords.h"
+#include "datamodel/tables/figuretable.h"
 #include "foundation/geometry/figurearea.h"
 #include "foundation/geometry/stationcalc.h"
 
@@ -10,9 +10,6 @@
 
 struct figure_rec;
 
-/// The kind of the segment that arrives at a vertex. An arc has its kind at its middle vertex, which is its centre or a
-/// point on it; the next vertex ends the arc.
-enum ConnectionKind { Straight = 0, ShortArc = 1, LongArc = 2, ArcThrough = 3, SplineCurve = 6 };
 inline bool isArcKind(int kind) { return kind >= ShortArc && kind <= ArcThrough; }
 inline bool isAboutCentre(int kind) { return kind == ShortArc || kind == LongArc; }
 

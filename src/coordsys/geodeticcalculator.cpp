@@ -46,7 +46,7 @@ QString GeodeticCalculator::label(Side side, Coordinate coordinate) const
 {
     if (m_isGeographic[side] && coordinate != Height)
         return CLoadStr(coordinate == FirstCoordinate ? text::LatitudeLabel : text::LongitudeLabel);
-    return m_utility.GetCoordinateLabel(coordinate, 1);
+    return m_utility.GetCoordinateLabel(coordinate, CSurveyUtility::ShortLabel);
 }
 
 bool GeodeticCalculator::setText(Side side, Coordinate coordinate, const QString &typed)

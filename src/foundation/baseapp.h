@@ -41,6 +41,9 @@ struct PointMenuItem {
     int command = 0;
 };
 
+/// The taps that open the choices of an edit. Settings files store these numbers.
+enum TapMode { NoTap = 1, OneTap = 2, TwoTaps = 3 };
+
 /// What lower layers need from the program without knowing its classes. The program's application object derives from
 /// this class; the defaults do nothing. Controls and dialogs are passed as QObject.
 class CQMBaseApp {
@@ -75,7 +78,7 @@ public:
     virtual QString ShowCalculator(const QString &text, int flag);
     virtual bool IsKeyPadEnabled() const { return false; }
     virtual void ShowKeyPad(QObject *control, bool isNumeric, bool isPassword);
-    /// Returns 2 if a single tap opens the choices of an edit, 3 if a double tap does.
+    /// Returns the TapMode of edits.
     virtual int GetTapMode() const { return 0; }
     virtual const structAppColours *GetAppColours() const { return nullptr; }
     /// Returns the folder of the program's icons, pictures and sounds; empty if it is missing.

@@ -73,7 +73,7 @@ bool G2::Connect()
         return false; // the surveyor has been told why
     BeginProject();
     m_isLossReported = false;
-    m_dopKind = 0;
+    m_dopKind = Pdop;
     Config.ReportedModel = Config.Model;
     m_receiver = std::make_unique<G2Receiver>(m_factory.CreateDriver(makeSetup()));
     connect(m_receiver.get(), &G2Receiver::dataPublished, this, &G2::onNewData);
@@ -390,9 +390,9 @@ QString G2::GetDopText()
     if (!m_isConnected)
         return CLoadStr(text::NoDop);
     const G2DataSatelliteList satellites = m_receiver->GetDataSnapshot().Satellites;
-    const std::pair<const char *, double> kinds[]
+    const std::pair<const char *, double> kinds[DopKindCount]
         = {{"PDOP", satellites.PDOP}, {"HDOP", satellites.HDOP}, {"VDOP", satellites.VDOP}};
-    for (int tried = 0; tried < 3; ++tried, NextDopKind()) {
+    for (int tried = 0; tried < DopKindCount; ++tried, NextDopKind()) {
         const auto &[name, value] = kinds[m_dopKind];
         if (value > 0)
             return QString::asprintf("%s\n%.*f", name, value < 10 ? 1 : 0, value);

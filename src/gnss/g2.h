@@ -91,7 +91,7 @@ public:
     bool IsMeasureAllowed() const;
     QString FormatSatelliteCount() const;
     QString GetDopText();
-    void NextDopKind() { m_dopKind = (m_dopKind + 1) % 3; }
+    void NextDopKind() { m_dopKind = (m_dopKind + 1) % DopKindCount; }
     /// Returns whether there is a position, and tells the surveyor if not. Call before a task that sends it.
     bool RequirePosition();
 
@@ -162,7 +162,8 @@ private:
     bool m_isConversionChecked = false;
     bool m_isLossReported = false;
     std::pair<int, int> m_lastReferenceCheck{-1, -1}; // configured and received station at the last check
-    int m_dopKind = 0; // 0 PDOP, 1 HDOP, 2 VDOP
+    enum { Pdop, Hdop, Vdop, DopKindCount };
+    int m_dopKind = Pdop;
     AutoRecordGate m_gate;
     qint64 m_recordingSinceMs = 0; // EpochClock time at which recording started
     std::optional<qint64> m_holdReportedMs;

@@ -18,7 +18,7 @@ Kind kindOf(MeasureMode mode)
 {
     switch (mode) {
     case ShowOnly:
-    case StoreChecked:
+    case StoreAtOnce:
     case StorePoint:
     case DistanceOffset:
     case ManualDistance:
@@ -74,7 +74,7 @@ bool makesSetup(MeasureMode mode)
 int rankInList(MeasureMode mode)
 {
     constexpr MeasureMode order[] = {GnssTopo, GnssOffset, GnssAutoRecord, LocalizationPair, BaseKnown, BaseAverage,
-        BaseAverageWithPoint, ShowOnly, Backsight, StorePoint, StoreChecked, MultiSet, Resection, CheckShot,
+        BaseAverageWithPoint, ShowOnly, Backsight, StorePoint, StoreAtOnce, MultiSet, Resection, CheckShot,
         CheckBacksight, AngleOffset, RemoteHeight, DistanceOffset, ManualDistance, ManualShot, LineIntersection,
         LineAngleOffset, LineDistanceOffset, LinePerpendicular, Trilateration, Benchmark, Invert, Baseline,
         PlanarProjection, PointScanning};

@@ -4,7 +4,7 @@
 /// numbers.
 enum class MeasureMode {
     ShowOnly = 0,
-    StoreChecked = 1,
+    StoreAtOnce = 1,
     StorePoint = 2,
     MultiSet = 3,
     Resection = 4,

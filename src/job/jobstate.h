@@ -15,8 +15,10 @@
 
 /// The total station in use, as the notes in the raw data file describe it. Its driver keeps this up to date.
 struct InstrumentState {
+    /// Who made a target. Files store these numbers.
+    enum TargetKind { UserTarget = 0, Leica = 1, GeoMax = 2 };
     struct Target {
-        int kind = 0; // 0: defined by the surveyor; 1 and 2: built in
+        int kind = UserTarget;
         QString name;
         double prismConstant = 0; // millimetres
     };

@@ -10,7 +10,9 @@ namespace {
 
 QSerialPort::Parity parityOf(int parity)
 {
-    return parity == 1 ? QSerialPort::OddParity : parity == 2 ? QSerialPort::EvenParity : QSerialPort::NoParity;
+    return parity == OddParity ? QSerialPort::OddParity
+        : parity == EvenParity ? QSerialPort::EvenParity
+                               : QSerialPort::NoParity;
 }
 
 class SerialLink : public ByteLink {
@@ -74,7 +76,7 @@ public:
 
     QString description() const override
     {
-        const char parity = m_settings.Parity == 1 ? 'O' : m_settings.Parity == 2 ? 'E' : 'N';
+        const char parity = m_settings.Parity == OddParity ? 'O' : m_settings.Parity == EvenParity ? 'E' : 'N';
         return QString::asprintf(
             "COM%d-%d-%d-%c-%d", m_settings.Port, m_settings.Baud, m_settings.DataBits, parity, m_settings.StopBits);
     }

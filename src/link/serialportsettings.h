@@ -2,6 +2,10 @@
 
 #include <QString>
 
+/// The values of a port's Parity and Flow.
+enum SerialParity { NoParity, OddParity, EvenParity };
+enum SerialFlow { NoFlow, SoftwareFlow, HardwareFlow };
+
 /// How to reach an instrument, as stored in its profile.
 struct SerialPortSettings {
     static constexpr int bluetoothPort = -1;
@@ -10,8 +14,8 @@ struct SerialPortSettings {
     int Baud = 9600;
     int DataBits = 8;
     int StopBits = 1;
-    int Parity = 0; // 0 none, 1 odd, 2 even
-    int Flow = 0; // handshake of a receiver's port to other devices; the handheld's own ports use none
+    int Parity = NoParity;
+    int Flow = NoFlow; // handshake of a receiver's port to other devices; the handheld's own ports use none
     QString BluetoothName;
     QString BluetoothAddress;
     QString BluetoothPIN;

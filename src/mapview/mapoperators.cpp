@@ -221,29 +221,26 @@ static void setOnlySelectable(NDCView &view, Kinds kinds)
     attributes.setSelectable(kinds, true);
 }
 
-NDCOpSelectAperture::NDCOpSelectAperture(NDCView &view, int pickType)
-    : NDCOperator(view),
-      m_pickType(pickType),
-      m_drag(view)
+NDCOpSelectAperture::NDCOpSelectAperture(NDCView &view, PickMode mode) : NDCOperator(view), m_mode(mode), m_drag(view)
 {
     Kinds kinds = Geometry;
     if (!view.AreMarkersSelectable())
         kinds &= ~Markers;
     if (!view.AreLinesSelectable())
         kinds &= ~Lines;
-    switch (pickType) {
-    case 0:
-    case 5:
+    switch (mode) {
+    case PickMode::Nothing:
+    case PickMode::Places:
         kinds = 0;
         break;
-    case 2:
-        kinds = Markers | Lines; // lines are needed to find the vertices of drawings
-        break;
-    case 3:
+    case PickMode::Lines:
         kinds = Lines;
         break;
-    case 4:
+    case PickMode::Points: // lines are needed to find the vertices of drawings
+    case PickMode::PointsAndLines:
         kinds = Markers | Lines;
+        break;
+    default:
         break;
     }
     setOnlySelectable(view, kinds);
@@ -273,11 +270,12 @@ void NDCOpSelectAperture::pickAt(QPointF pixel)
     const NDCUpdateLock lock(m_view.model().redrawSwitch());
     auto hits = m_view.Select(pixel);
     m_view.picks().MapTapped(m_view.PlaceOf(pixel));
-    if (const Key line = m_pickType == 3 || m_view.picks().IsMapToolbarOpen() ? 0 : cornerOfDrawing(hits, pixel))
+    if (const Key line
+        = m_mode == PickMode::Lines || m_view.picks().IsMapToolbarOpen() ? 0 : cornerOfDrawing(hits, pixel))
         return m_view.picks().BackgroundLinePicked(*m_view.ObjectFromKey(line), line, false);
-    if (m_pickType == 2)
+    if (m_mode == PickMode::Points)
         std::erase_if(hits, [](const Hit &hit) { return hit.kind != Markers; });
-    if (m_pickType == 5) {
+    if (m_mode == PickMode::Places) {
         m_view.picks().NotifyPointPicked(nullptr, hits.empty() ? 0 : hits.front().item);
         return;
     }
@@ -332,7 +330,8 @@ bool NDCOpSelectAperture::offerMapToolbar(const NDCView::Picked &picked, const Q
 
 void NDCOpSelectAperture::reportPoint(Object &point, Key key)
 {
-    const bool isForTool = (m_pickType == 2 || m_pickType == 4) && !m_view.picks().ShowsTappedPoints();
+    const bool isForTool
+        = (m_mode == PickMode::Points || m_mode == PickMode::PointsAndLines) && !m_view.picks().ShowsTappedPoints();
     if (isForTool)
         m_view.picks().NotifyPointPicked(&point, key);
     else
@@ -342,7 +341,7 @@ void NDCOpSelectAperture::reportPoint(Object &point, Key key)
 void NDCOpSelectAperture::reportObject(const NDCView::Picked &picked)
 {
     Object &object = *picked.object;
-    const bool wantsLines = m_pickType == 3 || m_pickType == 4;
+    const bool wantsLines = m_mode == PickMode::Lines || m_mode == PickMode::PointsAndLines;
     switch (object.kind()) {
     case kindCgPoint:
         if (!m_view.picks().IsMapToolbarOpen())
@@ -368,7 +367,7 @@ void NDCOpSelectAperture::reportObject(const NDCView::Picked &picked)
         if (picked.kind == Markers)
             reportPoint(object, picked.key);
         else if (picked.kind == Lines)
-            m_view.picks().BackgroundLinePicked(object, picked.key, m_pickType == 3);
+            m_view.picks().BackgroundLinePicked(object, picked.key, m_mode == PickMode::Lines);
         break;
     default:
         break;
@@ -386,17 +385,20 @@ void NDCOpSelectAperture::reportGeometry(Object &geometry, Key key)
         return;
     if (owner->kind() == kindAlignment)
         m_view.picks().AlignmentPicked(*owner);
-    else if (owner->kind() == kindParcel && m_pickType != 3)
+    else if (owner->kind() == kindParcel && m_mode != PickMode::Lines)
         m_view.picks().ShowParcelTool(*owner);
     else
-        m_view.picks().BackgroundLinePicked(geometry, key, m_pickType == 3);
+        m_view.picks().BackgroundLinePicked(geometry, key, m_mode == PickMode::Lines);
 }
 
 // --- window pick
 
-NDCOpSelectArea::NDCOpSelectArea(NDCView &view, int pickType) : NDCOperator(view), m_pickType(pickType)
+NDCOpSelectArea::NDCOpSelectArea(NDCView &view, PickMode mode) : NDCOperator(view), m_mode(mode)
 {
-    setOnlySelectable(view, pickType == 6 ? Markers : pickType == 7 ? Lines : pickType == 8 ? Markers | Lines : 0u);
+    setOnlySelectable(view,
+        mode == PickMode::PointsInWindow      ? Markers
+            : mode == PickMode::LinesInWindow ? Lines
+                                              : Markers | Lines);
 }
 
 int NDCOpSelectArea::OnLButtonDownAndMove(const MapTouch &touch)
@@ -429,9 +431,9 @@ int NDCOpSelectArea::OnLButtonUp(const MapTouch &touch)
         Object *object = m_view.ObjectFromKey(hit.item);
         if (!object)
             continue;
-        if (object->kind() == kindCgPoint && (m_pickType == 6 || m_pickType == 8))
+        if (object->kind() == kindCgPoint && m_mode != PickMode::LinesInWindow)
             m_view.picks().NotifyPointPicked(object, hit.item);
-        else if (object->kind() != kindCgPoint && hit.kind == Lines && (m_pickType == 7 || m_pickType == 8))
+        else if (object->kind() != kindCgPoint && hit.kind == Lines && m_mode != PickMode::PointsInWindow)
             m_view.picks().FigurePicked(hit.item, true);
     }
     if (!hits.empty())

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "mapview/ndcview.h"
+#include "mapview/pickmode.h"
 
 /// A touch of the map by a finger or stylus.
 struct MapTouch {
@@ -89,11 +90,10 @@ public:
     void Paint(QPainter &painter) override;
 };
 
-/// Picks one object when a tap ends. A finger that moves drags the map and picks nothing. The pick types are 0 for no
-/// object, 1 for all objects, 2 for points, 3 for lines, 4 for points and lines, and 5 for a place.
+/// Picks one object when a tap ends. A finger that moves drags the map and picks nothing.
 class NDCOpSelectAperture : public NDCOperator {
 public:
-    NDCOpSelectAperture(NDCView &view, int pickType);
+    NDCOpSelectAperture(NDCView &view, PickMode mode);
     QString GetName() const override { return "Select By Aperture"; }
     int OnLButtonDownAndMove(const MapTouch &touch) override;
     int OnLButtonUp(const MapTouch &touch) override;
@@ -105,14 +105,14 @@ private:
     void reportPoint(Object &point, scene::Key key);
     void reportGeometry(Object &geometry, scene::Key key);
     bool offerMapToolbar(const NDCView::Picked &picked, const QPointF &pixel);
-    int m_pickType;
+    PickMode m_mode;
     NDCOpCameraPan m_drag;
 };
 
-/// Picks all points (type 6), lines (7) or both (8) in a rectangle that the finger draws, or at a tap.
+/// Picks all points, lines or both in a rectangle that the finger draws, or at a tap.
 class NDCOpSelectArea : public NDCOperator {
 public:
-    NDCOpSelectArea(NDCView &view, int pickType);
+    NDCOpSelectArea(NDCView &view, PickMode mode);
     QString GetName() const override { return "Select By Window"; }
     int OnLButtonDownAndMove(const MapTouch &touch) override;
     int OnLButtonUp(const MapTouch &touch) override;
@@ -122,6 +122,6 @@ public:
 
 private:
     void paintSelection(QPainter &painter);
-    int m_pickType;
+    PickMode m_mode;
     std::vector<scene::Key> m_selection;
 };

@@ -110,7 +110,7 @@ void ProjectCoding::takeSettings()
     m_codes.fadeStakedOut = settings.staking.fadeStakedOut;
     m_codes.showStakedStoredPoints = settings.staking.showStakedStoredPoints;
     m_codes.codeBeforeName = settings.program.prefixCode;
-    m_codes.isWhiteMap = settings.display.mapColour != 1;
+    m_codes.isWhiteMap = settings.display.mapColour != ProgramSettings::Display::BlackMap;
     m_model.SetViewResolution(settings.display.viewResolution);
 }
 

@@ -2,6 +2,7 @@
 
 #include "coding/path.h"
 #include "kit/scene/scene.h"
+#include "mapview/pickmode.h"
 
 #include <QString>
 
@@ -24,19 +25,6 @@ struct MapPick {
     QString name = {}; // name of an alignment or a parcel
     PntXYZ tapped = {}; // where the surveyor tapped; without elevation
     scene::Key key = 0; // key of what was drawn there, for tools that pick in their own sketch
-};
-
-/// What the surveyor can pick on the map for the active tool.
-enum class PickMode {
-    Nothing = 0,
-    Everything = 1,
-    Points = 2,
-    Lines = 3,
-    PointsAndLines = 4,
-    Places = 5,
-    PointsInWindow = 6,
-    LinesInWindow = 7,
-    AllInWindow = 8
 };
 
 /// Receives a pick. Returns true to receive more, or false to end the picking.

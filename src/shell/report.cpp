@@ -4,11 +4,10 @@
 
 QString coordinatesText(const CSurveyUtility &units, const PntXYZ &place)
 {
-    constexpr int oneLetter = 2;
     QStringList parts;
     for (const int which : {0, 1, 2}) {
         if (const QString value = units.FormatCoordinate(place, which); !value.isEmpty())
-            parts << units.GetCoordinateLabel(which, oneLetter) + u' ' + value;
+            parts << units.GetCoordinateLabel(which, CSurveyUtility::OneLetter) + u' ' + value;
     }
     return parts.join(QStringLiteral("  "));
 }

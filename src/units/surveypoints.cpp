@@ -55,9 +55,10 @@ QString CSurveyUtility::GetCoordinateLabel(int which, int kind, bool colon, int 
     };
     static constexpr int plainLabels[3] = {text::LabelFirstAxis, text::LabelSecondAxis, text::LabelThirdAxis};
     QString label;
-    if (which >= 0 && which <= 2 && kind >= 0 && kind <= 2 && coordinateOrder >= 1 && coordinateOrder <= 3) {
-        const int coordinate = which < 2 && coordinateOrder == 2 ? 1 - which : which;
-        label = CLoadStr(coordinateOrder == 3 ? plainLabels[which] : labels[coordinate][kind]);
+    if (which >= 0 && which <= 2 && kind >= LongLabel && kind <= OneLetter && coordinateOrder >= NorthingFirst
+        && coordinateOrder <= PlainAxes) {
+        const int coordinate = which < 2 && coordinateOrder == EastingFirst ? 1 - which : which;
+        label = CLoadStr(coordinateOrder == PlainAxes ? plainLabels[which] : labels[coordinate][kind]);
     }
     if (colon)
         label += u':';
@@ -66,19 +67,19 @@ QString CSurveyUtility::GetCoordinateLabel(int which, int kind, bool colon, int 
 
 void CSurveyUtility::SetFirstCoordinate(double value, double &northing, double &easting) const
 {
-    if (coordinateOrder >= 1 && coordinateOrder <= 3)
-        (coordinateOrder == 1 ? northing : easting) = value;
+    if (coordinateOrder >= NorthingFirst && coordinateOrder <= PlainAxes)
+        (coordinateOrder == NorthingFirst ? northing : easting) = value;
 }
 
 void CSurveyUtility::SetSecondCoordinate(double value, double &northing, double &easting) const
 {
-    if (coordinateOrder >= 1 && coordinateOrder <= 3)
-        (coordinateOrder == 1 ? easting : northing) = value;
+    if (coordinateOrder >= NorthingFirst && coordinateOrder <= PlainAxes)
+        (coordinateOrder == NorthingFirst ? easting : northing) = value;
 }
 
 void CSurveyUtility::SetElevationCoordinate(double value, double &elevation) const
 {
-    if (coordinateOrder >= 1 && coordinateOrder <= 3)
+    if (coordinateOrder >= NorthingFirst && coordinateOrder <= PlainAxes)
         elevation = value;
 }
 

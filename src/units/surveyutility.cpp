@@ -51,7 +51,7 @@ QString inchesText(double inches)
 QString stationText(double value, int decimals, int stationFormat)
 {
     QString text = QString::asprintf("%.*f", decimals, std::abs(value));
-    const int digitsAfterPlus = stationFormat == 0 ? 2 : stationFormat == 1 ? 3 : 0;
+    const int digitsAfterPlus = stationFormat == StationsByHundred ? 2 : stationFormat == StationsByThousand ? 3 : 0;
     if (digitsAfterPlus > 0) {
         const qsizetype point = text.indexOf(u'.') < 0 ? text.size() : text.indexOf(u'.');
         const qsizetype missing = std::max<qsizetype>(0, digitsAfterPlus + 1 - point);
@@ -141,10 +141,10 @@ CSurveyUtility::CSurveyUtility(SurveyContext *context) : m_context(context) { Se
 void CSurveyUtility::SetDefaults()
 {
     m_display = m_second = Settings();
-    stationFormat = 1;
-    coordinateOrder = 1;
+    stationFormat = StationsByThousand;
+    coordinateOrder = NorthingFirst;
     SetDistanceUnits(unit::Metre);
-    SetDirectionType(0);
+    SetDirectionType(NorthAzimuth);
 }
 
 void CSurveyUtility::SetContext(SurveyContext *context)
@@ -288,11 +288,11 @@ int CSurveyUtility::GetAngleFamily(int unit)
 int CSurveyUtility::GetAreaUnitFor() const
 {
     switch (GetUnitCode(m_display.distanceUnit)) {
-    case 1:
+    case unit::Metre:
         return unit::SquareMetre;
-    case 2:
+    case unit::Foot:
         return unit::SquareFoot;
-    case 4:
+    case unit::UsFoot:
         return unit::SquareUsFoot;
     default:
         return m_areaUnit;
@@ -321,14 +321,17 @@ double CSurveyUtility::ConvertVolume(double value, int from, int to) const
 
 double CSurveyUtility::ConvertTemperature(double value, int from, int to)
 {
-    const double celsius = from == 1 ? (value - 32) / 1.8 : from == 2 ? value - 273.15 : value;
-    return to == 1 ? celsius * 1.8 + 32 : to == 2 ? celsius + 273.15 : celsius;
+    const double celsius = from == Fahrenheit ? (value - 32) / 1.8 : from == Kelvin ? value - 273.15 : value;
+    return to == Fahrenheit ? celsius * 1.8 + 32 : to == Kelvin ? celsius + 273.15 : celsius;
 }
 
 double CSurveyUtility::ConvertPressure(double value, int from, int to)
 {
     const auto perAtmosphere = [](int unit) {
-        return unit == 0 ? 1013.25 : unit == 1 ? 760.0 : unit == 2 ? 29.92126 : 1.0;
+        return unit == Hectopascals        ? 1013.25
+            : unit == MillimetresOfMercury ? 760.0
+            : unit == InchesOfMercury      ? 29.92126
+                                           : 1.0;
     };
     return from == to ? value : value / perAtmosphere(from) * perAtmosphere(to);
 }

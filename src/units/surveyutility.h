@@ -65,8 +65,10 @@ public:
     double ConvertAngle(double value, int from, int to) const;
     double ConvertArea(double value, int from, int to) const;
     double ConvertVolume(double value, int from, int to) const;
-    static double ConvertTemperature(double value, int from, int to); // 0 Celsius, 1 Fahrenheit, 2 Kelvin
-    static double ConvertPressure(double value, int from, int to); // 0 hPa, 1 mmHg, 2 inHg, 3 atmosphere
+    enum TemperatureUnit { Celsius, Fahrenheit, Kelvin };
+    static double ConvertTemperature(double value, int from, int to);
+    enum PressureUnit { Hectopascals, MillimetresOfMercury, InchesOfMercury, Atmospheres };
+    static double ConvertPressure(double value, int from, int to);
 
     /// Returns the angle in the given unit, brought into the range from 0 to below a full turn.
     double NormalizeAngle(double value, int unit = 0) const;
@@ -125,9 +127,9 @@ public:
 
     // Coordinates in the project's order. `which` is 0 first, 1 second, 2 elevation.
     QString FormatCoordinate(const PntXYZ &point, int which, int from = 0, int to = 0, int decimals = -1) const;
-    /// Returns the label of a coordinate: `kind` 0 the long one, 1 the short one, 2 one letter. Blanks fill it up to
-    /// `width`.
-    QString GetCoordinateLabel(int which, int kind = 0, bool colon = false, int width = -1) const;
+    enum LabelKind { LongLabel, ShortLabel, OneLetter };
+    /// Returns the label of a coordinate. Blanks fill it up to `width`.
+    QString GetCoordinateLabel(int which, int kind = LongLabel, bool colon = false, int width = -1) const;
 
     // Store a value that was typed as the first or second coordinate in the northing or easting, depending on the
     // project's order.
@@ -161,15 +163,14 @@ public:
         const PntXYZ &a, const PntXYZ &b, const PntXYZ &centre, double radius);
 
     // Program settings that others read and write directly.
-    // where a station has its "+": before the last 2 whole digits (0), the last 3 (1), or nowhere
-    int stationFormat = 1;
-    int coordinateOrder = 1; // 1 northing, easting; 2 easting, northing; 3 as 2 with labels of its own
+    int stationFormat = StationsByThousand;
+    int coordinateOrder = NorthingFirst;
 
 private:
     struct Settings {
         int distanceUnit = unit::Metre;
         int angleUnit = unit::Dms;
-        int directionType = 0;
+        int directionType = NorthAzimuth;
         int distanceDecimals = 3;
         int angleDecimals = 0;
     };

@@ -13,6 +13,14 @@ constexpr int forReversedAxes(int directionType)
                                             : SouthAzimuth;
 }
 
+/// The order of a project's coordinates. Settings files store these numbers. PlainAxes is EastingFirst with labels of
+/// its own.
+enum CoordinateOrder { NorthingFirst = 1, EastingFirst = 2, PlainAxes = 3 };
+
+/// Where stations have a "+": before the last two or three whole digits, or nowhere. Settings files store these
+/// numbers.
+enum StationFormat { StationsByHundred = 0, StationsByThousand = 1, PlainStations = 2 };
+
 /// All units share one set of codes, which settings and files store.
 namespace unit {
 

@@ -113,7 +113,7 @@ TEST_F(Keys, ChooseAModeAndMeasureInIt)
     awaitMode(MeasureMode::StorePoint);
     press(Qt::Key_Return).at("New point").tap("Store");
     press(Qt::Key_I);
-    awaitMode(MeasureMode::StoreChecked);
+    awaitMode(MeasureMode::StoreAtOnce);
     press(Qt::Key_Return).until("the point", [this] { return bench.points.PointExists("5"); });
     ASSERT_TRUE(run());
     expectAt("4", standardShot);
@@ -257,7 +257,7 @@ TEST_F(Keys, MeasureAgainAfterAButtonThatHadTheRing)
 TEST_F(Keys, MeasureOnceWhenStruckTwice)
 {
     press(Qt::Key_I);
-    awaitMode(MeasureMode::StoreChecked);
+    awaitMode(MeasureMode::StoreAtOnce);
     const auto tap = [this] {
         for (CBtn *button : bench.frame.findChildren<CBtn *>())
             if (button->text() == "Measure")

@@ -46,7 +46,10 @@ public:
     void ShowErrorBox(const QString &message) override;
     void PlaySoundEvent(int event) override { m_sounds.play(event); }
     Battery GetBatteryState() override;
-    bool IsKeyPadEnabled() const override { return m_settings->display.inputPanel == 1; }
+    bool IsKeyPadEnabled() const override
+    {
+        return m_settings->display.inputPanel == ProgramSettings::Display::ownKeyPad;
+    }
     int GetTapMode() const override { return m_settings->display.extendedEdit; }
     int GetDisplayOption() const override { return m_settings->program.viewDebug; }
     void TraceText(const QString &text) override;

@@ -9,6 +9,10 @@
 struct FEATURE_CONTROL;
 class TableEngine;
 
+/// The kind of the segment that arrives at a vertex. An arc has its kind at its middle vertex, which is its centre or a
+/// point on it; the next vertex ends the arc.
+enum ConnectionKind { Straight = 0, ShortArc = 1, LongArc = 2, ArcThrough = 3, SplineCurve = 6 };
+
 /// A figure: line work joined from coded points.
 struct linear_info {
     int number = 0; // from 1
@@ -23,7 +27,7 @@ struct linear_info {
 struct segment_pnt {
     const linear_info *figure = nullptr;
     Pnt point;
-    int kind = 0; // of the segment that ends here: 0 straight, 1 and 2 arc by centre, 3 arc through a point, 6 spline
+    int kind = Straight; // a ConnectionKind
     int number = 0; // within the figure
 };
 
@@ -31,7 +35,7 @@ struct segment_pnt {
 struct SegmentRec {
     int figure = 0;
     int number = 0;
-    int kind = 0;
+    int kind = Straight;
     QString point;
     QString name;
     QString code;

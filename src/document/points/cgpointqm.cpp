@@ -129,7 +129,7 @@ void CgPointQM::getHUDInfo(QString &info) const
         const PntXYZ place{getEasting(), getNorthing(), getElevation()};
         info += QLatin1Char(' ');
         for (int which = 0; which < 3; ++which)
-            info += QLatin1Char(' ') + units->GetCoordinateLabel(which, 2) + QLatin1Char(' ')
+            info += QLatin1Char(' ') + units->GetCoordinateLabel(which, CSurveyUtility::OneLetter) + QLatin1Char(' ')
                 + units->FormatCoordinate(place, which);
         info += QStringLiteral("\r\n");
     }

@@ -14,9 +14,6 @@
 
 namespace {
 
-/// The kind of a figure's vertex, as in segment_pnt.
-enum VertexKind { straight = 0, shortArc = 1, longArc = 2, arcThrough = 3, splineCurve = 6 };
-
 constexpr int splinePieces = 10; // between two points of a smooth curve
 
 } // namespace
@@ -116,7 +113,7 @@ std::vector<segment_pnt> getSegment(const CoordGeomType &element)
     if (pieces.empty())
         return {};
     if (element.kind() == kindLine)
-        return {vertexOf(*element.getStart(), straight), vertexOf(*element.getEnd(), straight)};
+        return {vertexOf(*element.getStart(), Straight), vertexOf(*element.getEnd(), Straight)};
     const auto curve = dynamic_cast<const Curve *>(&element);
     if (!curve)
         return {};
@@ -125,8 +122,8 @@ std::vector<segment_pnt> getSegment(const CoordGeomType &element)
     const PlanPiece &arc = pieces.front();
     const int direction = difazm(arc.azimuthAt(0), arc.azimuthAt(arc.length() / 4)) > 0 ? 1 : -1;
     const bool isLong = isLongWay(arc.start(), centre, arc.end(), direction);
-    return {vertexOf(*element.getStart(), straight), vertexOf(*curve->getCenter(), isLong ? longArc : shortArc),
-        vertexOf(*element.getEnd(), straight)};
+    return {vertexOf(*element.getStart(), Straight), vertexOf(*curve->getCenter(), isLong ? LongArc : ShortArc),
+        vertexOf(*element.getEnd(), Straight)};
 }
 
 void CoordGeomQM::ComputeElements(NDCModel &model)
@@ -211,7 +208,7 @@ void CoordGeomQM::AddSpline(std::span<const segment_pnt> run, const PntXYZ *befo
 /// meet.
 static bool isSmoothLoop(std::span<const segment_pnt> vertices)
 {
-    return vertices.size() > 3 && vertices[1].kind == splineCurve && vertices.back().kind == splineCurve
+    return vertices.size() > 3 && vertices[1].kind == SplineCurve && vertices.back().kind == SplineCurve
         && vertices.front().point.x == vertices.back().point.x && vertices.front().point.y == vertices.back().point.y;
 }
 
@@ -222,17 +219,17 @@ void CoordGeomQM::BuildFromFigure(std::span<const segment_pnt> vertices)
         std::size_t to = from + 1;
         const int kind = vertices[to].kind;
         const PntXYZ &start = vertices[from].point, &next = vertices[to].point;
-        if (kind == splineCurve) {
-            while (to + 1 < vertices.size() && vertices[to + 1].kind == splineCurve)
+        if (kind == SplineCurve) {
+            while (to + 1 < vertices.size() && vertices[to + 1].kind == SplineCurve)
                 ++to;
             AddSpline(vertices.subspan(from, to - from + 1),
                 isLoop && from == 0 ? &vertices[vertices.size() - 2].point : nullptr,
                 isLoop && to + 1 == vertices.size() ? &vertices[1].point : nullptr);
-        } else if (kind == straight || to + 1 == vertices.size()) {
+        } else if (kind == Straight || to + 1 == vertices.size()) {
             AddLine(start, next);
         } else {
             const PntXYZ &end = vertices[++to].point;
-            kind == arcThrough ? AddThreePointArc(start, next, end) : AddCentreArc(start, next, end, kind == longArc);
+            kind == ArcThrough ? AddThreePointArc(start, next, end) : AddCentreArc(start, next, end, kind == LongArc);
         }
         from = to;
     }

@@ -147,7 +147,7 @@ QString tooLong(const QString &text, qsizetype room)
 CoordinateLayout CoordinateImport::likelyLayout() const
 {
     CoordinateLayout layout = m_file.likelyLayout();
-    layout.isNorthingFirst = m_file.isNorthingFirst().value_or(m_job.units.coordinateOrder == 1);
+    layout.isNorthingFirst = m_file.isNorthingFirst().value_or(m_job.units.coordinateOrder == NorthingFirst);
     return layout;
 }
 

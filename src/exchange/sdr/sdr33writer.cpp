@@ -11,6 +11,7 @@
 #include "job/points/pointstore.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
+#include "job/raw/recordedunits.h"
 #include "job/replay/rawreplay.h"
 #include "project/projectcoding.h"
 #include "text_exchange.h"
@@ -206,7 +207,7 @@ QByteArray Sdr33Writer::units(const RawFields &fields)
     if (int direction = 0; fields.number(1, "AD", direction))
         m_recordedUnits.SetDirectionType(direction == SouthAzimuth ? SouthAzimuth : NorthAzimuth);
     if (int angles = 0; fields.number(6, "AU", angles))
-        m_recordedUnits.SetAngleUnits(angles == 1 ? unit::Gon : angles == 2 ? unit::Radian : unit::Dms);
+        m_recordedUnits.SetAngleUnits(angleUnitOfRecord(angles));
     double scale = 1;
     return fields.number(3, "SF", scale) ? "06NM" + right(digits(scale, scaleDecimals)) : QByteArray();
 }

@@ -66,7 +66,7 @@ void CDlgImportXYZ::makeFields()
 
     m_order = form()->addCombo(CLoadStr(text::ImportOrder),
         {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
-        m_context.job.units.coordinateOrder != 1);
+        m_context.job.units.coordinateOrder != NorthingFirst);
     m_unit = form()->addCombo(CLoadStr(text::FileUnit));
     for (const auto &[length, name] : unitsOfFiles())
         m_unit->AddItem(name, length);

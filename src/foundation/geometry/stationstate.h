@@ -31,14 +31,12 @@ struct TscStat {
         Pnt closeStation;
         Pnt closeBacksight;
         double closeAzimuth = 0;
-        int closeMode = 0; // 4 on the closing station, 5 on a foresight to the known point
     };
     /// The results of the last stake-out, from which the raw data writer makes records.
     struct Stake {
         enum Side { OnLine, Right, Left };
         enum SlopeKind { Cut, Fill };
 
-        int kind = 1;
         Pnt design;
         Pnt staked;
         double northDifference = undefined; // design minus staked

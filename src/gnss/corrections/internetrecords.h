@@ -60,7 +60,7 @@ struct G2InternetSettings {
     G2InternetNTRIPServer NtripServer;
     G2InternetNetworkClient NetworkClient;
 
-    void SetPassThroughPort(int port, int baud, int dataBits = 8, int stopBits = 1, int parity = 0);
+    void SetPassThroughPort(int port, int baud, int dataBits = 8, int stopBits = 1, int parity = NoParity);
     void AddNtripClient(G2InternetNTRIPClient client) { NtripClients.push_back(std::move(client)); }
     void RemoveAllNtripClients();
     int GetNtripClientCount() const { return int(NtripClients.size()); }

@@ -6,7 +6,6 @@ namespace {
 
 constexpr qsizetype longestLine = 4096;
 constexpr qsizetype longestTable = 8 << 20;
-constexpr int networkSolution = 1;
 
 } // namespace
 
@@ -34,8 +33,8 @@ std::optional<G2DataNTRIPMountpoint> ParseSourceTableLine(QByteArrayView line)
     entry.Country = fields.value(8);
     entry.Latitude = degrees(9);
     entry.Longitude = degrees(10);
-    entry.Solution = integer(12, networkSolution);
-    entry.Nmea = entry.Solution == networkSolution ? 1 : integer(11, 1);
+    entry.Solution = integer(12, G2DataNTRIPMountpoint::NetworkOfBases);
+    entry.Nmea = entry.Solution == G2DataNTRIPMountpoint::NetworkOfBases ? 1 : integer(11, 1);
     entry.Generator = fields.value(13);
     if (!fields.value(14).isEmpty())
         entry.Compression = fields[14];

@@ -62,12 +62,15 @@ struct G2DataPosCart {
     double SigmaZ = 0;
 };
 
+/// Up to where an antenna height is measured or computed.
+enum AntennaHeightType { HeightAsMeasured = 0, HeightToPhaseCentre = 1, HeightToReferencePoint = 2 };
+
 struct G2DataPosition {
     QDateTime Time = gpsTimeOrigin;
     qint64 MeasuredAtMs = 0; // by EpochClock::nowMs(), to compare with the surveyor's actions; 0 if unknown
     G2DataPosGeod Geodetic; // WGS84 position of the ground mark: the antenna height is subtracted
     double AntennaHeight = 0; // metres subtracted
-    int AntennaHeightType = 1; // 1 to the L1 phase centre, 2 to the antenna reference point
+    int AntennaHeightType = HeightToPhaseCentre;
     double Speed = unknownSpeed; // metres a second
     double Course = unknownSpeed; // degrees from true north
     int SolutionType = SOLUTION_NONE;
@@ -199,7 +202,7 @@ struct G2DataStatistics {
     G2DataPosCart Grid; // X easting, Y northing, Z elevation in metres
     G2DataPosCart Cartesian;
     double AntennaHeight = 0;
-    int AntennaHeightType = 1;
+    int AntennaHeightType = HeightToPhaseCentre;
     int VectorValid = 0; // number of epochs averaged into the vector
     std::array<double, 3> Vector{};
     std::array<double, 9> VectorCovariance{};

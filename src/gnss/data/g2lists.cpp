@@ -1,5 +1,7 @@
 #include "gnss/data/g2lists.h"
 
+#include "gnss/profile/g2profile.h"
+
 namespace {
 
 template <class List> const typename List::value_type *entryAt(const List &list, int index)
@@ -44,14 +46,14 @@ void G2DataNTRIPMountpoint::ClassifyFormat()
         const char *text;
         int code;
     } formats[] = {
-        {"RTCM 2", 1},
-        {"RTCM2", 1},
-        {"CMR", 4},
-        {"LEICA", 16},
-        {"LEICA4G", 512},
-        {"LEICA 4G", 512},
-        {"RTCM 3", 2},
-        {"RTCM3", 2},
+        {"RTCM 2", FormatRtcm2},
+        {"RTCM2", FormatRtcm2},
+        {"CMR", FormatCmr},
+        {"LEICA", FormatLeica},
+        {"LEICA4G", FormatLeica4G},
+        {"LEICA 4G", FormatLeica4G},
+        {"RTCM 3", FormatRtcm3},
+        {"RTCM3", FormatRtcm3},
     };
     FormatCode = 0;
     for (const auto &known : formats)

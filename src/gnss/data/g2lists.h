@@ -35,7 +35,7 @@ struct G2DataNTRIPMountpoint {
     QString Identifier;
     QString Format;
     QString FormatDetails;
-    int FormatCode = 0; // a bit of ReceiverModelRecord::CorrectionFormats; 0 if unknown
+    int FormatCode = 0; // a CorrectionFormat; 0 if unknown
     int Carrier = 0;
     QString NavSystem;
     QString Network;
@@ -43,7 +43,8 @@ struct G2DataNTRIPMountpoint {
     double Latitude = 0;
     double Longitude = 0;
     int Nmea = 0; // 1: the caster needs the rover's position
-    int Solution = 1; // 0 single base, 1 network
+    enum SolutionKind { SingleBase, NetworkOfBases };
+    int Solution = NetworkOfBases;
     QString Generator;
     QString Compression = QStringLiteral("none");
     QString Authentication;
@@ -136,7 +137,8 @@ struct G2DataRadioConfig {
     double Frequency = 0; // hertz
     int Scrambling = 0;
     int Fec = 0;
-    int Squelch = 0; // 0 high, 1 moderate, 2 low, 3 off
+    enum SquelchLevel { HighSquelch, ModerateSquelch, LowSquelch, NoSquelch };
+    int Squelch = HighSquelch;
     int Repeater = 0;
     std::array<int, 4> Values{}; // first value: 1 for the external antenna
     int Power = 0; // milliwatts, or the radio's code for a power level

@@ -36,19 +36,22 @@ enum class Trait {
     TelitModem,
 };
 
+/// How often a receiver can report its position: the bits of ReceiverModelRecord::OutputRates.
+enum G2OutputRate { OutputAt1Hz = 1, OutputAt2Hz = 2, OutputAt5Hz = 4 };
+
 /// Properties and abilities of a receiver model. Masks consist of the same bits that a profile stores.
 struct ReceiverModelRecord {
     quint32 ModelCode = 0; // upper 16 bits: manufacturer, lower 16 bits: model
     QString Maker;
     QString Name;
-    int Modes = 0; // 4 rover, 16 reference
+    int Modes = 0; // the numbers of InstrumentKind as bits
     int Flag = 0;
     QByteArray PortOptions; // '1' for each receiver port that can connect to the handheld
     int AutoBaud = 0; // baud rate to set after the search for the receiver; 0: set none
     std::array<QString, 10> PortNames;
     std::array<QString, 28> InfoLabels; // captions for the texts of G2DataHardware
     std::array<int, 4> AntennaIds{}; // ids in the antenna catalogue; 0 if unused
-    int OutputRates = 0; // 1, 2, 4: 1 Hz, 2 Hz, 5 Hz
+    int OutputRates = 0;
     int LinkModes = 0;
     int RadioPorts = 0;
     int RadioPortSettable = 0;

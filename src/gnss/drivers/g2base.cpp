@@ -154,7 +154,7 @@ G2Verdict G2Base::openPort()
     Port.SetInactivityReporting(false);
     if (settings.Port == SerialPortSettings::bluetoothPort)
         Progress(CLoadStr(text::ConnectingBluetooth));
-    else if (settings.Baud == 0 || settings.Baud == 1)
+    else if (settings.Baud == SearchBaud || settings.Baud == SearchAndSetBaud)
         return searchBaud();
     if (const auto failure = Port.OpenSerial(settings, KeepPortSettings)) {
         ReportFailure(failure->text);
@@ -170,7 +170,7 @@ G2Verdict G2Base::openPort()
 G2Verdict G2Base::searchBaud()
 {
     SerialPortSettings settings = m_setup.Profile.ReceiverPort;
-    const int wanted = settings.Baud == 1 ? m_setup.Model.AutoBaud : 0;
+    const int wanted = settings.Baud == SearchAndSetBaud ? m_setup.Model.AutoBaud : 0;
     for (const int baud : anyBaud) {
         settings.Baud = baud;
         if (const auto failure = Port.OpenSerial(settings, KeepPortSettings)) {

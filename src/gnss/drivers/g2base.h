@@ -30,7 +30,7 @@ struct G2DriverState {
     bool Responding = true; // data arrive
     bool PortLost = false; // the port or the connection is lost; the receiver must be connected again
     int FoundBaud = 0; // baud rate found by the search, to be stored in the profile
-    int OutputRate = 0; // 1: 1 Hz, 2: 2 Hz, 4: 5 Hz; 0 if unknown
+    int OutputRate = 0; // a G2OutputRate; 0 if unknown
     int ElevationMask = 0;
     G2LoggingState LoggingState = LoggingUnknown;
     QString CurrentLogFile;
@@ -108,8 +108,8 @@ public:
     virtual G2Verdict QueryReceiverInfo() { return G2Verdict::NotSupported; }
     virtual G2Verdict QueryLinkStatus() { return G2Verdict::NotSupported; }
     virtual G2Verdict QueryLBandStatus() { return G2Verdict::NotSupported; }
-    /// `flags`: 1 link, 2 subscription output, 4 quick start.
-    virtual G2Verdict QueryServiceStatus(unsigned /*flags*/) { return G2Verdict::NotSupported; }
+    enum ServiceStatus { ServiceLink = 1, ServiceSubscription = 2, ServiceQuickStart = 4 };
+    virtual G2Verdict QueryServiceStatus(unsigned /*ServiceStatus*/) { return G2Verdict::NotSupported; }
     virtual G2Verdict RequestSatellites() { return G2Verdict::NotSupported; }
     // Output and measuring
     virtual G2Verdict StartOutput() { return G2Verdict::NotSupported; }
@@ -117,7 +117,7 @@ public:
     virtual G2Verdict StopOutput() { return G2Verdict::NotSupported; }
     virtual G2Verdict SetDynamics(bool /*kinematic*/, bool /*apply*/) { return G2Verdict::NotSupported; }
     virtual G2Verdict SetStaticInit(bool /*off*/) { return G2Verdict::NotSupported; }
-    virtual G2Verdict SetOutputRate(int /*rate*/) { return G2Verdict::NotSupported; } // 1, 2, 4: 1 Hz, 2 Hz, 5 Hz
+    virtual G2Verdict SetOutputRate(int /*rate*/) { return G2Verdict::NotSupported; } // takes a G2OutputRate
     virtual G2Verdict SetConstellations(int /*systems*/) { return G2Verdict::NotSupported; }
     virtual G2Verdict QueryConstellations(int &systems)
     {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gnss/data/g2data.h"
 #include <QString>
 #include <optional>
 #include <vector>
@@ -49,8 +50,6 @@ public:
 private:
     std::vector<G2Antenna> m_antennas;
 };
-
-enum AntennaHeightType { HeightAsMeasured = 0, HeightToPhaseCentre = 1, HeightToReferencePoint = 2 };
 
 /// Returns the antenna height above the ground mark in metres; `type` is an AntennaHeightType. HeightAsMeasured is the
 /// measured height itself. Returns 0 without an antenna or measuring point, and if a slant height is shorter than the

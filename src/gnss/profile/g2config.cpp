@@ -203,26 +203,27 @@ ChoiceList CGPSConfig::FillCorrectionFormats() const
     };
     const bool isRover = Profile.GNSSMode == InstrumentKind::GnssRover;
     if (isRover)
-        add(2048, CLoadStr(text::FormatAutomatic));
-    add(1, QStringLiteral("RTCM 2"));
-    add(2, QStringLiteral("RTCM 3"));
+        add(FormatAutomatic, CLoadStr(text::FormatAutomatic));
+    add(FormatRtcm2, QStringLiteral("RTCM 2"));
+    add(FormatRtcm3, QStringLiteral("RTCM 3"));
     if (isRover) {
-        if (formats & (4 | 8))
-            list.choices.push_back({formats & 4096 ? QStringLiteral("CMR/CMR+/sCMRx") : QStringLiteral("CMR/CMR+"), 4});
+        if (formats & (FormatCmr | FormatCmrPlus))
+            list.choices.push_back(
+                {formats & FormatScmrx ? QStringLiteral("CMR/CMR+/sCMRx") : QStringLiteral("CMR/CMR+"), FormatCmr});
     } else {
-        add(4, QStringLiteral("CMR"));
-        add(8, QStringLiteral("CMR+"));
-        add(4096, QStringLiteral("sCMRx"));
+        add(FormatCmr, QStringLiteral("CMR"));
+        add(FormatCmrPlus, QStringLiteral("CMR+"));
+        add(FormatScmrx, QStringLiteral("sCMRx"));
     }
-    add(16, QStringLiteral("Leica"));
-    add(512, QStringLiteral("Leica 4G"));
-    add(32, QStringLiteral("Javad"));
-    add(64, QStringLiteral("Ashtech DBN"));
-    add(128, QStringLiteral("NavCom NCT"));
+    add(FormatLeica, QStringLiteral("Leica"));
+    add(FormatLeica4G, QStringLiteral("Leica 4G"));
+    add(FormatJps, QStringLiteral("Javad"));
+    add(FormatDbn, QStringLiteral("Ashtech DBN"));
+    add(FormatNct, QStringLiteral("NavCom NCT"));
     if (!isRover)
-        add(1024, QStringLiteral("Hemisphere ROX"));
-    add(8192, QStringLiteral("GeoMax X"));
-    add(0x4000, QStringLiteral("Novatel X"));
+        add(FormatRox, QStringLiteral("Hemisphere ROX"));
+    add(FormatGeoMaxX, QStringLiteral("GeoMax X"));
+    add(FormatNovatelX, QStringLiteral("Novatel X"));
     for (size_t i = 0; i < list.choices.size(); ++i)
         if (list.choices[i].data == Profile.CorrectionMsg)
             list.selected = int(i);

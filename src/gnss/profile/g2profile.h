@@ -39,6 +39,66 @@ enum CorrectionSource {
     SourceNetworkServer = 128,
 };
 
+/// The values of a profile's RadioModel.
+enum RadioType {
+    RadioSoh = 2, // binary commands that begin with SOH, 16 channels
+    RadioPdl = 4,
+    RadioSatel = 8,
+    RadioSatelByChannel = 0x10,
+    RadioSatelBehindReceiver = 0x20,
+    RadioSatelByOffset = 0x40,
+    RadioIntuicom = 0x80,
+    RadioHopping = 0x100,
+    RadioModule = 0x200,
+    RadioDigital = 0x400,
+    RadioPacificCrest = 0x800,
+    RadioPacificCrestDirect = 0x1000,
+    RadioPacificCrestByPort = 0x2000, // tuned by frequency on port 2, else by channel
+    RadioRfm = 0x4000,
+    RadioTransceiver = 0x8000,
+    RadioPacketChannels = 0x10000,
+    RadioPacketFrequency = 0x20000,
+    RadioNetwork = 0x40000,
+    RadioEightChannels = 0x80000,
+    RadioChannelTable = 0x100000,
+    RadioUhf = 0x200000,
+    RadioTwoBands = 0x400000,
+    RadioTwoTunings = 0x800000,
+    RadioMicrohard = 0x1000000,
+    RadioAdl = 0x2000000,
+};
+
+/// The values of a profile's CorrectionMsg, and the bits of ReceiverModelRecord::CorrectionFormats.
+enum CorrectionFormat {
+    FormatUnchanged = -1,
+    FormatRtcm2 = 1,
+    FormatRtcm3 = 2,
+    FormatCmr = 4,
+    FormatCmrPlus = 8,
+    FormatLeica = 16,
+    FormatJps = 32, // of Javad and Topcon
+    FormatDbn = 64, // of Ashtech
+    FormatNct = 128, // of NavCom
+    FormatLeica4G = 512,
+    FormatRox = 1024, // of Hemisphere
+    FormatAutomatic = 2048,
+    FormatScmrx = 4096,
+    FormatGeoMaxX = 8192,
+    FormatNovatelX = 0x4000,
+};
+
+/// What a base sends in RTCM 2: the values of a profile's CorrectionMsgRTCM.
+enum Rtcm2Content { Rtcm2Rtk = 1, Rtcm2Dgps = 2, Rtcm2Both = 4 };
+
+/// Values of a profile's Baud that are no baud rates. SearchAndSetBaud then sets the rate that the model prefers.
+enum BaudSearch { SearchBaud = 0, SearchAndSetBaud = 1 };
+
+/// The values of a profile's MobileModel.
+enum ModemType { MobilePhone = 2, GsmModem = 4, CdmaModem = 8 };
+
+/// Services by satellite: the bits of a profile's OmniStarMode.
+enum OmniStarService { OmniStarVbs = 2, OmniStarHp = 4 };
+
 /// Access data for correction services and receiver manufacturers, shared by all profiles. Empty until somebody enters
 /// them.
 struct CorrectionServices {
@@ -217,14 +277,14 @@ struct structProfileG2 {
     structReferenceG2 Reference;
     int CorrectionMode = LinkNone;
     SerialPortSettings CorrectionPort;
-    int CorrectionMsg = 4;
-    int CorrectionMsgRTCM = 1;
+    int CorrectionMsg = FormatCmr;
+    int CorrectionMsgRTCM = Rtcm2Rtk;
     structRadioG2 Radio;
     structModemG2 Modem;
     bool MobileAntennaExt = false;
     structGsmG2 Gsm;
     int InternetDataPort = 0;
-    int InternetMode = 8;
+    int InternetMode = SourceNtripClient;
     structPppG2 Ppp;
     structNtripG2 Ntrip;
     structNetworkG2 Network;

@@ -222,7 +222,8 @@ SettingGroups LBandPage::omniStarRows()
             list(CLoadStr(text::RadioRowDataRate), {{QStringLiteral("1200"), 1200}, {QStringLiteral("600"), 600}},
                 settings.AssignValue3)
                 .shownIf(isOwn),
-            bit(QStringLiteral("VBS"), own.OmniStarMode, 2), bit(QStringLiteral("HP"), own.OmniStarMode, 4)}};
+            bit(QStringLiteral("VBS"), own.OmniStarMode, OmniStarVbs),
+            bit(QStringLiteral("HP"), own.OmniStarMode, OmniStarHp)}};
     SettingGroup stations{CLoadStr(text::LBandStationsGroup), {}};
     for (size_t i = 0; i < omniStarStations; ++i)
         stations.rows.push_back(wholeNumber(CLoadStr(text::LBandStation).arg(i + 1), own.Omnistar[i], true));

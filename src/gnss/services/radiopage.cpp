@@ -20,7 +20,6 @@ constexpr int lowestNetworkMegahertz = 400, highestNetworkMegahertz = 473;
 constexpr int maxFrequencySteps = 20000;
 constexpr int beamRoundingHertz = 500; // some receivers can only be tuned in whole kilohertz
 constexpr int finestDecimals = 5; // channels can be 6.25 kHz apart
-constexpr int vbsService = 2, hpService = 4;
 
 Choices listed(std::initializer_list<std::pair<int, const char *>> entries)
 {
@@ -303,10 +302,12 @@ RadioPage::Rows RadioPage::satelliteRows()
         return {frequencyList(beamChoices())};
     const int services = m_model.RouteValue; // this column of the model table holds the services of the L-band
     int &chosen = m_profile.OmniStar.OmniStarMode;
-    if ((services & vbsService) && !(services & hpService))
-        chosen = vbsService;
+    if ((services & OmniStarVbs) && !(services & OmniStarHp))
+        chosen = OmniStarVbs;
     return {frequencyList(beamChoices()),
         rateList(text::RadioRowDataRate, dataRates(), radio.GetCurrentLinkRate()).lockedIf(true),
-        bit(QStringLiteral("VBS"), chosen, vbsService).shownIf(services & vbsService).lockedIf(!(services & hpService)),
-        bit(QStringLiteral("HP"), chosen, hpService).shownIf(services & hpService)};
+        bit(QStringLiteral("VBS"), chosen, OmniStarVbs)
+            .shownIf(services & OmniStarVbs)
+            .lockedIf(!(services & OmniStarHp)),
+        bit(QStringLiteral("HP"), chosen, OmniStarHp).shownIf(services & OmniStarHp)};
 }

@@ -11,7 +11,7 @@ TEST(G2Data, IsNewWithoutASolution)
     EXPECT_EQ(data.Position.SolutionType, SOLUTION_NONE);
     EXPECT_EQ(data.Position.ReceiverSolutionCode, -1);
     EXPECT_EQ(data.Correction.CorrectionAge, -1.0);
-    EXPECT_EQ(data.Position.AntennaHeightType, 1);
+    EXPECT_EQ(data.Position.AntennaHeightType, HeightToPhaseCentre);
 }
 
 TEST(G2Data, OldCorrectionsDegradeWhatNeedsThem)

@@ -28,7 +28,6 @@
 namespace {
 
 constexpr int firstCommand = 60000; // above the results of a page's own buttons
-constexpr unsigned quickStartStatus = 4;
 
 /// Shows a menu page. Returns the chosen command, or -1.
 int run(const QString &title, const QString &helpPage, const GnssMenu &entries, const QString &subtitle = {})
@@ -161,7 +160,7 @@ void ShowTaskMenu(GnssContext &context)
     G2 &gnss = context.gnss;
     if (gnss.Config.Model.has(Trait::StarFire) && gnss.DriverState().LBandConfig.PppEnabled)
         RunReceiverTask(gnss, {CLoadStr(text::GnssTasks), CLoadStr(text::AskingReceiver), {}, [](G2Base &driver) {
-                                   return driver.QueryServiceStatus(quickStartStatus);
+                                   return driver.QueryServiceStatus(G2Base::ServiceQuickStart);
                                }});
     const char *helpPage = gnss.Config.Model.has(Trait::StarFire) ? "Select_GPS_TaskNavCom.htm" : "select_gps_task.htm";
     const int command = run(

@@ -8,7 +8,6 @@
 namespace {
 
 constexpr char chosenIcon[] = "check-circle-fill", otherIcon[] = "circle";
-constexpr int highPrecisionService = 4;
 
 /// Returns the commands for satellite correction services.
 GnssMenu serviceEntries(const G2 &gnss)
@@ -28,7 +27,7 @@ GnssMenu serviceEntries(const G2 &gnss)
         add(isOn, text::SeedLBand, Seed, "pin-map");
     }
     if ((links & LinkLBand) && config.Model.has(Trait::OmniStar)) {
-        const bool isPrecise = isOn && (config.Profile.OmniStar.OmniStarMode & highPrecisionService);
+        const bool isPrecise = isOn && (config.Profile.OmniStar.OmniStarMode & OmniStarHp);
         add(true, text::OmniStarService, LBandService, "sliders");
         add(isOn, text::LBandInformation, OmniStarStatus, "info-circle");
         add(isPrecise, text::SeedPosition, Seed, "pin-map");
@@ -88,7 +87,7 @@ GnssMenu gnssmenus::outputRates(const G2 &gnss)
 {
     const int current = gnss.DriverState().OutputRate;
     GnssMenu menu;
-    for (const auto &[rate, name] : {std::pair(1, "1 Hz"), std::pair(2, "2 Hz"), std::pair(4, "5 Hz")})
+    for (const auto &[rate, name] : {std::pair(OutputAt1Hz, "1 Hz"), {OutputAt2Hz, "2 Hz"}, {OutputAt5Hz, "5 Hz"}})
         if (gnss.Config.Model.OutputRates & rate)
             menu.push_back({QLatin1String(name), rate, rate == current ? chosenIcon : otherIcon});
     return menu;

@@ -74,7 +74,7 @@ std::vector<InfoRow> positionInfo(const G2Data &data, const CGPSConfig &config, 
 
     const auto coordinates = hasPosition ? format.coordinates(geodetic) : std::nullopt;
     for (size_t i = 0; i < 3; ++i) {
-        const QString label = format.units.GetCoordinateLabel(int(i), 1);
+        const QString label = format.units.GetCoordinateLabel(int(i), CSurveyUtility::ShortLabel);
         if (hasPosition && !coordinates)
             rows.push_back({label, CLoadStr(text::NoCoordinatesValue), true, false});
         else
@@ -117,8 +117,9 @@ std::vector<InfoRow> receiverInfo(const G2DataHardware &hardware, const Receiver
 
 ObservationPages observationLabels(const CSurveyUtility &units)
 {
+    const auto letterOf = [&units](int which) { return units.GetCoordinateLabel(which, CSurveyUtility::OneLetter); };
     return {{{CLoadStr(text::LatitudeShort), CLoadStr(text::LongitudeShort), CLoadStr(text::HeightShort)},
-        {units.GetCoordinateLabel(0, 2), units.GetCoordinateLabel(1, 2), units.GetCoordinateLabel(2, 2)},
+        {letterOf(0), letterOf(1), letterOf(2)},
         {CLoadStr(text::HorizontalPrecisionShort), CLoadStr(text::VerticalPrecisionShort), CLoadStr(text::PdopShort)},
         {CLoadStr(text::SpeedShort), CLoadStr(text::CourseShort), CLoadStr(text::TimeShort)}}};
 }

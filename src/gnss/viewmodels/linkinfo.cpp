@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int highPrecisionOption = 4; // bit in OmniStarMode
-constexpr unsigned subscriptionAndQuickStart = 6;
 constexpr double megahertz = 1e-6, kilohertz = 1e-3;
 
 /// Bits of G2Base::GetLinkInfoFields().
@@ -188,7 +186,7 @@ Section serviceSection(int linkKind, const G2DataLBand &band, const structProfil
         section.addKnown(text::InfoExpires, licenceDate(band.Subscription2End));
     } else {
         addSubscription(section, band, model);
-        if (profile.OmniStar.OmniStarMode & highPrecisionOption)
+        if (profile.OmniStar.OmniStarMode & OmniStarHp)
             addHighPrecision(section, band, model);
     }
     if (hasTrait(model, Trait::SeedState)) {
@@ -248,7 +246,7 @@ std::vector<LinkInfoSection> linkInfo(int linkKind, const G2Data &data, const G2
 G2Verdict queryLinkInfo(int linkKind, G2Base &driver)
 {
     if (linkKind == LinkStarFire)
-        return driver.QueryServiceStatus(subscriptionAndQuickStart);
+        return driver.QueryServiceStatus(G2Base::ServiceSubscription | G2Base::ServiceQuickStart);
     return linkKind == LinkLBand ? driver.QueryLBandStatus() : driver.QueryLinkStatus();
 }
 

@@ -16,7 +16,6 @@ constexpr int roverInternetSources = SourceNetworkClient | SourceNtripClient;
 constexpr int baseInternetSources = SourceNtripServer | SourceNetworkServer | SourcePentax;
 constexpr int baseModemSources = baseInternetSources | SourceDialUp;
 constexpr int bluetoothRouteOnly = 2;
-constexpr int rtcm2 = 1, rtkContent = 1;
 constexpr int receiverPortCount = 9;
 constexpr int anyStation = -1;
 constexpr int rates[]
@@ -26,23 +25,28 @@ struct Device {
     int name;
     int bit;
 };
-constexpr Device modems[] = {{text::LinkMobile, 2}, {text::LinkGsmModem, 4}, {text::LinkCdmaModem, 8}};
-constexpr Device radios[] = {{text::LinkRadioMicrohard, 0x1000000}, {text::LinkRadioPacificCrest, 2},
-    {text::LinkRadioUhf, 0x2000000}, {text::LinkRadioRfm, 0x4000}, {text::LinkRadioPdl, 4},
-    {text::LinkRadioUhf, 0x200000}, {text::LinkRadioSpread, 0x10000}, {text::LinkRadioSatelline, 8},
-    {text::LinkRadioSatelline, 0x10}, {text::LinkRadioSatelline, 0x20}, {text::LinkRadioSatelline, 0x40},
-    {text::LinkRadioSatelline, 0x20000}, {text::LinkRadioDigitalUhf, 0x800}, {text::LinkRadioDigitalUhf, 0x1000},
-    {text::LinkRadioDigitalUhf, 0x2000}, {text::LinkRadioIntuicom, 0x80}, {text::LinkRadioInternal, 0x100},
-    {text::LinkRadioModule, 0x200}, {text::LinkRadioDigital, 0x400}, {text::LinkRadioTransceiver, 0x8000},
-    {text::LinkRadioBuiltIn, 0x40000}, {text::LinkRadioBuiltIn, 0x80000}, {text::LinkRadioBuiltIn, 0x100000},
-    {text::LinkRadioBuiltIn, 0x400000}, {text::LinkRadioBuiltIn, 0x800000}};
+constexpr Device modems[]
+    = {{text::LinkMobile, MobilePhone}, {text::LinkGsmModem, GsmModem}, {text::LinkCdmaModem, CdmaModem}};
+constexpr Device radios[] = {{text::LinkRadioMicrohard, RadioMicrohard}, {text::LinkRadioPacificCrest, RadioSoh},
+    {text::LinkRadioUhf, RadioAdl}, {text::LinkRadioRfm, RadioRfm}, {text::LinkRadioPdl, RadioPdl},
+    {text::LinkRadioUhf, RadioUhf}, {text::LinkRadioSpread, RadioPacketChannels},
+    {text::LinkRadioSatelline, RadioSatel}, {text::LinkRadioSatelline, RadioSatelByChannel},
+    {text::LinkRadioSatelline, RadioSatelBehindReceiver}, {text::LinkRadioSatelline, RadioSatelByOffset},
+    {text::LinkRadioSatelline, RadioPacketFrequency}, {text::LinkRadioDigitalUhf, RadioPacificCrest},
+    {text::LinkRadioDigitalUhf, RadioPacificCrestDirect}, {text::LinkRadioDigitalUhf, RadioPacificCrestByPort},
+    {text::LinkRadioIntuicom, RadioIntuicom}, {text::LinkRadioInternal, RadioHopping},
+    {text::LinkRadioModule, RadioModule}, {text::LinkRadioDigital, RadioDigital},
+    {text::LinkRadioTransceiver, RadioTransceiver}, {text::LinkRadioBuiltIn, RadioNetwork},
+    {text::LinkRadioBuiltIn, RadioEightChannels}, {text::LinkRadioBuiltIn, RadioChannelTable},
+    {text::LinkRadioBuiltIn, RadioTwoBands}, {text::LinkRadioBuiltIn, RadioTwoTunings}};
 
 /// Returns the lowest and the highest station number that a correction format supports.
 std::pair<int, int> stationRange(int format)
 {
     constexpr struct {
         int formats, first, last;
-    } ranges[] = {{1 | 32 | 64 | 0x4000, 0, 1023}, {2, 0, 4095}, {4 | 8 | 4096, 0, 31}, {16, 1, 31}, {128, 1, 1023}};
+    } ranges[] = {{FormatRtcm2 | FormatJps | FormatDbn | FormatNovatelX, 0, 1023}, {FormatRtcm3, 0, 4095},
+        {FormatCmr | FormatCmrPlus | FormatScmrx, 0, 31}, {FormatLeica, 1, 31}, {FormatNct, 1, 1023}};
     for (const auto &range : ranges) {
         if (range.formats & format)
             return {range.first, range.last};
@@ -139,8 +143,8 @@ void LinkPage::addSerialRows(Lists &lists)
     if (isInternal)
         return;
     if (model.ParityOption)
-        lists[Parity] = choices({{CLoadStr(text::LinkParityNone), 0}, {CLoadStr(text::LinkParityOdd), 1},
-                                    {CLoadStr(text::LinkParityEven), 2}},
+        lists[Parity] = choices({{CLoadStr(text::LinkParityNone), NoParity}, {CLoadStr(text::LinkParityOdd), OddParity},
+                                    {CLoadStr(text::LinkParityEven), EvenParity}},
             port.Parity);
     if (model.DataBitsOption)
         lists[DataBits] = choices({{QStringLiteral("7"), 7}, {QStringLiteral("8"), 8}}, port.DataBits);
@@ -157,10 +161,10 @@ void LinkPage::addSerialRows(Lists &lists)
 void LinkPage::addFormatRows(Lists &lists)
 {
     lists[Format] = stored(Format, m_config.FillCorrectionFormats().choices);
-    if (!isReference() || m_profile.CorrectionMsg != rtcm2)
+    if (!isReference() || m_profile.CorrectionMsg != FormatRtcm2)
         return;
     Choices contents;
-    for (const auto &[name, bit] : {std::pair("RTK", 1), {"DGPS", 2}, {"RTK & DGPS", 4}}) {
+    for (const auto &[name, bit] : {std::pair("RTK", Rtcm2Rtk), {"DGPS", Rtcm2Dgps}, {"RTK & DGPS", Rtcm2Both}}) {
         if (m_config.Model.Rtcm2Contents & bit)
             contents.push_back({QLatin1String(name), bit});
     }
@@ -210,8 +214,8 @@ void LinkPage::Choose(Row row, int value)
     } else {
         valueOf(row) = value;
     }
-    if (row == Format && value == rtcm2)
-        m_profile.CorrectionMsgRTCM = rtkContent;
+    if (row == Format && value == FormatRtcm2)
+        m_profile.CorrectionMsgRTCM = Rtcm2Rtk;
     const bool filtersItself = m_config.Model.has(Trait::StarFire);
     if (row == ReferenceId && !isReference() && filtersItself) {
         m_gnss.ProfileChanged();

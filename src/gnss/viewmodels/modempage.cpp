@@ -25,7 +25,6 @@ enum Feature {
     HasSubModels = 0x200,
 };
 enum DataRoute { OverDataPort = 1, OverReceiverPort = 2 };
-constexpr int mobilePhone = 2, gsmModem = 4;
 constexpr int phonesWithAccessPoint[] = {9, 14, 51, 52, 53};
 constexpr int phonesWithLoginOnly[] = {12, 13, 15, 50};
 
@@ -133,7 +132,7 @@ std::vector<Row> ModemPage::modemRows() const
     if (m_model.ModemAntennaExtOption)
         rows.push_back({CLoadStr(text::ModemExternalAntenna), &m_profile.MobileAntennaExt});
     structGsmG2 &gsm = m_profile.Gsm;
-    if (m_profile.Modem.MobileModel == gsmModem) {
+    if (m_profile.Modem.MobileModel == GsmModem) {
         if (hasFeature(HasBand))
             rows.push_back(
                 {CLoadStr(text::ModemBand), &gsm.GSMBand, {{"850/1900 MHz (NA)", 0}, {"900/1800 MHz (EU)", 1}}});
@@ -152,13 +151,13 @@ std::vector<Row> ModemPage::loginRows() const
 {
     const structModemG2 &modem = m_profile.Modem;
     const auto isPhoneOf = [&](const auto &phones) {
-        return modem.MobileModel == mobilePhone && m_model.has(Trait::ManyPhones)
+        return modem.MobileModel == MobilePhone && m_model.has(Trait::ManyPhones)
             && std::ranges::count(phones, modem.MobileModelSubType);
     };
     structGsmG2 &gsm = m_profile.Gsm;
     const Row user{CLoadStr(text::ModemUser), &gsm.GSMUsername};
     const Row password = secret(text::ModemPassword, gsm.GSMPassword);
-    if (modem.MobileModel == gsmModem || isPhoneOf(phonesWithAccessPoint))
+    if (modem.MobileModel == GsmModem || isPhoneOf(phonesWithAccessPoint))
         return {{CLoadStr(text::ModemAccessPoint), &gsm.GSMAPN}, user, password};
     return isPhoneOf(phonesWithLoginOnly) ? std::vector{user, password} : std::vector<Row>();
 }

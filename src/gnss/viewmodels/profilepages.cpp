@@ -38,14 +38,15 @@ ReceiverPage::Lists ReceiverPage::GetLists() const
     lists.receiverPorts = choices(receiverPorts, profile.GNSSPort);
     lists.ports = choices(ports, port.Port);
 
-    std::vector<ChoiceList::Choice> bauds{{CLoadStr(text::BaudSearched), 0}};
+    std::vector<ChoiceList::Choice> bauds{{CLoadStr(text::BaudSearched), SearchBaud}};
     if (config.Model.AutoBaud)
-        bauds.push_back({QStringLiteral("Auto Set (%1)").arg(config.Model.AutoBaud), 1});
+        bauds.push_back({QStringLiteral("Auto Set (%1)").arg(config.Model.AutoBaud), SearchAndSetBaud});
     for (const int baud : {4800, 9600, 19200, 38400, 57600, 115200})
         bauds.push_back({QString::number(baud), baud});
     lists.bauds = choices(bauds, port.Baud);
-    lists.parities = choices(
-        {{CLoadStr(text::NoParity), 0}, {CLoadStr(text::OddParity), 1}, {CLoadStr(text::EvenParity), 2}}, port.Parity);
+    lists.parities = choices({{CLoadStr(text::NoParity), NoParity}, {CLoadStr(text::OddParity), OddParity},
+                                 {CLoadStr(text::EvenParity), EvenParity}},
+        port.Parity);
     lists.dataBits = choices({{QStringLiteral("7"), 7}, {QStringLiteral("8"), 8}}, port.DataBits);
     lists.stopBits = choices({{QStringLiteral("1"), 1}, {QStringLiteral("2"), 2}}, port.StopBits);
     lists.isBluetooth = port.Port == SerialPortSettings::bluetoothPort;

@@ -21,7 +21,7 @@ public:
         ChoiceList models;
         ChoiceList receiverPorts; // hidden if empty
         ChoiceList ports; // -1: Bluetooth
-        ChoiceList bauds; // 0: search for the baud rate; 1: search, then set the model's preferred one
+        ChoiceList bauds; // with those of BaudSearch
         ChoiceList parities;
         ChoiceList dataBits;
         ChoiceList stopBits;

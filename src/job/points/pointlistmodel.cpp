@@ -60,13 +60,14 @@ void PointListModel::makeColumns(Columns columns)
     m_columns = {{"NAME", CLoadStr(isChoice ? text::ChoiceName : text::ColumnName)}};
     if (isChoice)
         m_columns.push_back({"CODE", CLoadStr(text::ChoiceCode)});
-    const bool isNorthingFirst = m_job.units.coordinateOrder == 1;
+    const bool isNorthingFirst = m_job.units.coordinateOrder == NorthingFirst;
     const QString coordinates[] = {isNorthingFirst ? "NORTH" : "EAST", isNorthingFirst ? "EAST" : "NORTH", "ELEVATION"};
     // The unit is only in the heading, which leaves room for the numbers.
     const QString unit = shownLength(0, m_job.units).unit;
     for (int which = 0; which < 3; ++which)
         m_columns.push_back({coordinates[which],
-            (m_job.units.GetCoordinateLabel(which, 1) + QLatin1Char(' ') + unit).trimmed(), true, 0, which});
+            (m_job.units.GetCoordinateLabel(which, CSurveyUtility::ShortLabel) + QLatin1Char(' ') + unit).trimmed(),
+            true, 0, which});
     if (columns == ForChoiceWithPosition) {
         for (const PositionField &field : positionFields)
             m_columns.push_back({field.name, CLoadStr(field.title)});

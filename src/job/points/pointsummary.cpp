@@ -47,7 +47,8 @@ QString coordinates(int text, const PntXYZ &place, const CSurveyUtility &units)
 {
     QString lines = CLoadStr(text);
     for (int which = 0; which < 3; ++which)
-        lines = lines.arg(units.GetCoordinateLabel(which, 1, true, 10), units.FormatCoordinate(place, which));
+        lines = lines.arg(units.GetCoordinateLabel(which, CSurveyUtility::ShortLabel, true, 10),
+            units.FormatCoordinate(place, which));
     return lines;
 }
 

@@ -136,12 +136,11 @@ void RawWriter::WriteJob(bool newFile)
 
 void RawWriter::WriteUnits(int directionType, int distanceUnit, int angleUnit, double scaleFactor, bool earthCurvature)
 {
-    const int direction = directionType == 1 || directionType == 2 ? directionType : 0;
+    const int direction
+        = directionType == SouthAzimuth || directionType == QuadrantBearing ? directionType : NorthAzimuth;
     const int length = recordedLengthUnit(distanceUnit);
-    const int family = CSurveyUtility::GetAngleFamily(angleUnit);
-    const int angle = family == unit::Gon ? 1 : family == unit::Radian ? 2 : 0;
     WriteRecord(QString::asprintf("MO,AD%d,UN%d,SF%s,EC%d,EO0.0,AU%d", direction, length,
-        qPrintable(exact(scaleFactor, 6)), earthCurvature ? 1 : 0, angle));
+        qPrintable(exact(scaleFactor, 6)), earthCurvature ? 1 : 0, recordedAngleUnit(angleUnit)));
 }
 
 void RawWriter::pointRecord(const char *code, const Pnt &point, int decimals)
@@ -329,8 +328,9 @@ void RawWriter::WriteInstrumentNote()
     QString note = CLoadStr(text::PrismOffsetNote).arg(number(zeroIfUndefined(now.prismOffset), 1));
     if (now.constantInInstrument && now.prismOffsetApplied) {
         note += QStringLiteral("0.0mm");
-    } else if (now.target && (now.target->kind == 1 || now.target->kind == 2)) {
-        const int constantText = now.target->kind == 1 ? text::TargetConstantNote : text::TargetConstantNote2;
+    } else if (now.target && now.target->kind != InstrumentState::UserTarget) {
+        const int constantText
+            = now.target->kind == InstrumentState::Leica ? text::TargetConstantNote : text::TargetConstantNote2;
         note = CLoadStr(text::TargetNote) + now.target->name + QLatin1Char(' ') + CLoadStr(constantText)
             + number(now.target->prismConstant, 1) + QStringLiteral("mm");
     } else {

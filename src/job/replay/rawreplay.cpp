@@ -308,9 +308,9 @@ bool RawReplay::readUnits(Fields fields)
         || !fields.number(4, "EC", curvature) || !fields.number(6, "AU", angleUnit))
         return false;
     CSurveyUtility &units = m_state.units;
-    units.SetDirectionType(direction == 1 || direction == 2 ? direction : 0);
+    units.SetDirectionType(direction == SouthAzimuth || direction == QuadrantBearing ? direction : NorthAzimuth);
     setLengthUnit(lengthUnitOfRecord(length));
-    setAngleUnit(angleUnit == 1 ? unit::Gon : angleUnit == 2 ? unit::Radian : unit::Dms);
+    setAngleUnit(angleUnitOfRecord(angleUnit));
     m_state.scale.cogoCalc_setScaleFactor(scale);
     m_state.curvature = curvature == 1;
     return true;

@@ -698,13 +698,13 @@ TEST_F(Map, AnswersATapWithExactlyTheStoredPoint)
     EXPECT_EQ(picked.place.x, 500000.1234);
     EXPECT_EQ(picked.place.y, 5538630.7027);
 
-    tap(NDCOpSelectAperture(view, 2), at);
+    tap(NDCOpSelectAperture(view, PickMode::Points), at);
     EXPECT_EQ(program.told, QStringList{"picked 1042"});
-    tap(NDCOpSelectAperture(view, 1), at);
+    tap(NDCOpSelectAperture(view, PickMode::Everything), at);
     program.showsPoints = true;
-    tap(NDCOpSelectAperture(view, 2), at);
+    tap(NDCOpSelectAperture(view, PickMode::Points), at);
     EXPECT_EQ(program.told, (QStringList{"picked 1042", "select 1042", "select 1042"}));
-    tap(NDCOpSelectAperture(view, 0), at);
+    tap(NDCOpSelectAperture(view, PickMode::Nothing), at);
     EXPECT_EQ(program.told.size(), 3);
 }
 
@@ -718,15 +718,15 @@ TEST_F(Map, ACornerOfADrawingIsPickedWhereNoPointIsAsNear)
     store("1042", 12, 10); // 20 pixels beside the corner
     view.FitBox(0, 80, 0, 50, 0, false);
     const QPointF corner = view.view().toPixel(Point{10, 10, 0}), stored = view.view().toPixel(Point{12, 10, 0});
-    const auto told = [&](int type, const QPointF &at) {
+    const auto told = [&](PickMode mode, const QPointF &at) {
         program.told.clear();
-        tap(NDCOpSelectAperture(view, type), at);
+        tap(NDCOpSelectAperture(view, mode), at);
         return program.told.join(',').toStdString();
     };
-    EXPECT_EQ(told(2, corner), "drawing");
-    EXPECT_EQ(told(1, corner), "drawing");
-    EXPECT_EQ(told(2, stored), "picked 1042");
-    EXPECT_EQ(told(2, view.view().toPixel(Point{25, 10, 0})), "") << "no corner";
+    EXPECT_EQ(told(PickMode::Points, corner), "drawing");
+    EXPECT_EQ(told(PickMode::Everything, corner), "drawing");
+    EXPECT_EQ(told(PickMode::Points, stored), "picked 1042");
+    EXPECT_EQ(told(PickMode::Points, view.view().toPixel(Point{25, 10, 0})), "") << "no corner";
 }
 
 TEST_F(Map, ADragThatBeginsOnAPointMovesTheMapAndPicksNothing)
@@ -734,7 +734,7 @@ TEST_F(Map, ADragThatBeginsOnAPointMovesTheMapAndPicksNothing)
     store("1042", 10, 10);
     view.FitBox(0, 80, 0, 50, 0, false);
     const QPointF at = view.view().toPixel(Point{10, 10, 10}), to = at + QPointF(120, -40);
-    NDCOpSelectAperture finger(view, 1);
+    NDCOpSelectAperture finger(view, PickMode::Everything);
     drag(finger, at, to);
     EXPECT_TRUE(program.told.isEmpty());
     EXPECT_LT(QLineF(view.view().toPixel(Point{10, 10, 10}), to).length(), 1e-6);
@@ -788,7 +788,7 @@ TEST_F(Map, AStakeIsOfferedBesideItsPoint)
         stored.front()->setDesc(code);
         program.told.clear();
         program.asked.clear();
-        tap(NDCOpSelectAperture(view, 2), view.view().toPixel(Point{10, 10, 10}));
+        tap(NDCOpSelectAperture(view, PickMode::Points), view.view().toPixel(Point{10, 10, 10}));
         EXPECT_EQ(program.asked, (QStringList{"Multiple Pts", entry, "design : tree"}));
         EXPECT_EQ(program.told, QStringList{"picked stake"});
     }
@@ -809,10 +809,10 @@ TEST_F(Map, OfTheCornersOfADrawingTheNearestIsOffered)
 TEST_F(Map, OffersTheMapToolbarWhereNothingLies)
 {
     view.FitBox(0, 80, 0, 50, 0, false);
-    tap(NDCOpSelectAperture(view, 1), {100, 100});
+    tap(NDCOpSelectAperture(view, PickMode::Everything), {100, 100});
     EXPECT_TRUE(program.told.isEmpty());
     program.offersToolbar = true;
-    tap(NDCOpSelectAperture(view, 1), {100, 100});
+    tap(NDCOpSelectAperture(view, PickMode::Everything), {100, 100});
     EXPECT_EQ(program.told, QStringList{"toolbar"});
     EXPECT_NEAR(program.toolbarAt.x, 10, 1e-9);
     EXPECT_NEAR(program.toolbarAt.y, 40, 1e-9);
@@ -825,7 +825,7 @@ TEST_F(Map, PicksAllPointsInAWindow)
     store("2", 20, 10);
     store("3", 70, 40);
     view.FitBox(0, 80, 0, 50, 0, false);
-    NDCOpSelectArea area(view, 6);
+    NDCOpSelectArea area(view, PickMode::PointsInWindow);
     drag(area, {50, 300}, {300, 450});
     EXPECT_EQ(program.told, (QStringList{"picked 1", "picked 2", "end"}));
     area.OnLButtonDown({QPointF(50, 300)});

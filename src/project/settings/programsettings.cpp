@@ -200,7 +200,7 @@ void readProgram(const IniStore &store, ProgramSettings &settings)
     }
     if (!program.projectsFolder.isEmpty() && !endsWithSeparator(program.projectsFolder))
         program.projectsFolder += QLatin1Char('/');
-    if (program.defaultMeasureMode != 1 && program.defaultMeasureMode != 2)
+    if (program.defaultMeasureMode != program.StoreAtOnce && program.defaultMeasureMode != program.CheckThenStore)
         program.defaultMeasureMode = measureMode;
     program.pointIdRangeMin = std::max(program.pointIdRangeMin, 1);
     program.pointIdRangeMax = std::max(program.pointIdRangeMax, 2);
@@ -210,7 +210,7 @@ void readDisplay(const IniStore &store, ProgramSettings::Display &display)
 {
     const int white = store.config_getItemBoolValue(QStringLiteral("DISPLAY"), QStringLiteral("WhiteBackground"));
     if (white >= 0)
-        display.mapColour = white ? 2 : 1;
+        display.mapColour = white ? display.WhiteMap : display.BlackMap;
     SettingsReader reader(store);
     displayFields(reader, display);
     display.viewResolution = std::min(display.viewResolution, 96);

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "coordsys/shippedsystem.h"
+#include "foundation/baseapp.h"
 #include "foundation/failure.h"
 #include "foundation/undefined.h"
+#include "units/unitcodes.h"
 
 #include <QString>
 #include <QStringList>
@@ -35,13 +37,14 @@ struct ProgramSettings {
         bool traceLog = false;
         bool bluetoothOff = true;
         bool prefixCode = false;
-        /// As in CSurveyUtility. Without a value, stations are written in the usual form for the length unit.
+        /// A StationFormat. Without a value, stations are written in the usual form for the length unit.
         std::optional<int> stationFormat;
         double stationInterval = 10;
         double offsetInterval = 1;
         bool forceTangential = true;
         bool dynamicHorizontal = true;
-        int defaultMeasureMode = 2; // 1 or 2
+        enum AfterShot { StoreAtOnce = 1, CheckThenStore = 2 };
+        int defaultMeasureMode = CheckThenStore; // an AfterShot, which is also the number of a MeasureMode
         bool quickMeasureMode = false;
         bool traverseReciprocate = false;
         double gpsRealTimeMaxAge = 5; // seconds
@@ -51,7 +54,7 @@ struct ProgramSettings {
         bool gpsPromptRawLogging = true;
         bool gpsSkipModemSetting = true;
         bool separatePrecisions = true; // write the precisions of northing and easting separately in EP records
-        int coordinateOrder = 1;
+        int coordinateOrder = NorthingFirst;
         bool alphaNumericIds = true;
         int pointIdRangeMin = 1;
         int pointIdRangeMax = 999999;
@@ -84,7 +87,8 @@ struct ProgramSettings {
 
     struct Display {
         int theme = 0;
-        int mapColour = 2; // 1 black, otherwise white
+        enum MapColour { BlackMap = 1, WhiteMap = 2 };
+        int mapColour = WhiteMap;
         int viewResolution = 10;
         double mapRotation = 0;
         int hudFontSize = 7;
@@ -92,9 +96,10 @@ struct ProgramSettings {
         bool largeFont = false;
         bool menuShortcuts = false;
         bool instrumentControls = true;
-        int inputPanel = 1; // 1: the program's own keypad
+        static constexpr int ownKeyPad = 1;
+        int inputPanel = ownKeyPad;
         bool mapToolbar = false;
-        int extendedEdit = 3;
+        int extendedEdit = TwoTaps;
         bool surfaceColours = true;
         bool surfacePreserveTin = true;
         bool labelId = true;
@@ -105,16 +110,16 @@ struct ProgramSettings {
         int resolutionTestV = 480;
 
         bool operator==(const Display &) const = default;
-        int backgroundLevel() const { return mapColour == 1 ? 0 : 255; }
+        int backgroundLevel() const { return mapColour == BlackMap ? 0 : 255; }
     } display;
 
     struct Defaults { // what a new project begins with
         QString automap;
-        int lengthUnit = 1;
+        int lengthUnit = unit::Metre;
         int lengthDecimals = 3;
-        int angleUnit = 8;
+        int angleUnit = unit::Dms;
         int angleDecimals = 0;
-        int directionType = 0;
+        int directionType = NorthAzimuth;
         bool correction = false; // earth curvature and refraction
         double scaleFactor = 1;
         QString occupiedName = QStringLiteral("1");

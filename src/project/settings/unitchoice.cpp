@@ -42,26 +42,30 @@ bool UnitChoice::replaceInvalid(const UnitChoice &usual)
 std::vector<int> UnitChoice::distanceForms() const
 {
     const int family = distanceFamily();
-    return family == 2 || family == 4 ? std::vector<int>{family, family + 1} : std::vector<int>{};
+    return family == unit::Foot || family == unit::UsFoot ? std::vector<int>{family, family + 1} : std::vector<int>{};
 }
 
-void UnitChoice::setDistanceUnit(int unit)
+void UnitChoice::setDistanceUnit(int chosen)
 {
-    distanceUnit = unit;
-    distanceDecimals = unit == 1 ? 3 : unit == 2 || unit == 4 ? 2 : 0;
+    distanceUnit = chosen;
+    distanceDecimals = chosen == unit::Metre ? 3 : hasDistanceDecimals() ? 2 : 0;
 }
 
-int UnitChoice::angleFamily() const { return angleUnit == 11 || angleUnit == 12 ? angleUnit : 8; }
+int UnitChoice::angleFamily() const
+{
+    return angleUnit == unit::Radian || angleUnit == unit::Gon ? angleUnit : unit::Dms;
+}
 
 std::vector<int> UnitChoice::angleForms() const
 {
-    return angleFamily() == 8 ? std::vector<int>{8, 7, 6} : std::vector<int>{};
+    return angleFamily() == unit::Dms ? std::vector<int>{unit::Dms, unit::DegreesMinutes, unit::Degrees}
+                                      : std::vector<int>{};
 }
 
-void UnitChoice::setAngleUnit(int unit)
+void UnitChoice::setAngleUnit(int chosen)
 {
-    angleUnit = unit;
-    angleDecimals = unit == 7 ? 2 : unit == 8 ? 0 : unit == 11 ? 7 : 4;
+    angleUnit = chosen;
+    angleDecimals = chosen == unit::DegreesMinutes ? 2 : chosen == unit::Dms ? 0 : chosen == unit::Radian ? 7 : 4;
 }
 
 double scaleFactorFrom(const QString &text)

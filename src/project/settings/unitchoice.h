@@ -12,7 +12,7 @@ public:
     int distanceDecimals = 3;
     int angleUnit = unit::Dms;
     int angleDecimals = 0;
-    int directionType = 0;
+    int directionType = NorthAzimuth;
     bool correction = false;
     double scaleFactor = 1;
 
@@ -27,20 +27,22 @@ public:
     /// Replaces values that the surveyor could not have chosen by `usual`. Returns whether there were any.
     bool replaceInvalid(const UnitChoice &usual);
 
-    /// Returns 1 for metres, 2 for international feet and 4 for US survey feet.
+    /// Returns unit::Metre, unit::Foot or unit::UsFoot.
     int distanceFamily() const { return CSurveyUtility::GetUnitCode(distanceUnit); }
-    /// Returns the form in which stations are written unless the surveyor chose one: 1 for 1+234 in metres, 0 for 12+34
-    /// in feet.
-    int defaultStationFormat() const { return distanceFamily() == unit::Metre ? 1 : 0; }
+    /// Returns the form in which stations are written unless the surveyor chose one: 1+234 in metres, 12+34 in feet.
+    int defaultStationFormat() const
+    {
+        return distanceFamily() == unit::Metre ? StationsByThousand : StationsByHundred;
+    }
     /// Returns the units in which a length of this family may be written; empty if there is only one.
     std::vector<int> distanceForms() const;
     /// Returns false for feet and inches, which are always shown to the sixteenth of an inch.
-    bool hasDistanceDecimals() const { return distanceUnit != 3 && distanceUnit != 5; }
-    void setDistanceUnit(int unit);
+    bool hasDistanceDecimals() const { return distanceUnit != unit::FootInches && distanceUnit != unit::UsFootInches; }
+    void setDistanceUnit(int chosen);
 
     int angleFamily() const;
     std::vector<int> angleForms() const;
-    void setAngleUnit(int unit);
+    void setAngleUnit(int chosen);
 };
 
 /// Returns the typed scale factor, or undefined if the text is no number from 0.5 to 2.

@@ -23,11 +23,11 @@ void fillDecimals(CComboEx *list, int maxDecimals)
         list->AddItem(QString::number(decimals), decimals);
 }
 
-QString angleForm(int unit)
+QString angleForm(int angleUnit)
 {
-    return unit == 8 ? QStringLiteral("DDD°MM'SS.s\"")
-        : unit == 7  ? QStringLiteral("DDD°MM.m'")
-                     : QStringLiteral("DDD.d°");
+    return angleUnit == unit::Dms           ? QStringLiteral("DDD°MM'SS.s\"")
+        : angleUnit == unit::DegreesMinutes ? QStringLiteral("DDD°MM.m'")
+                                            : QStringLiteral("DDD.d°");
 }
 
 } // namespace
@@ -47,15 +47,15 @@ CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject
 
     form()->addNote(CLoadStr(isNewProject ? text::UnitsWillBeFixed : text::UnitsAreFixed));
     m_distanceFamily = form()->addCombo(CLoadStr(text::LengthFamily));
-    m_distanceFamily->AddItem(CLoadStr(text::LandXmlMetre), 1);
-    m_distanceFamily->AddItem(CLoadStr(text::LandXmlFoot), 2);
-    m_distanceFamily->AddItem(CLoadStr(text::LandXmlSurveyFoot), 4);
+    m_distanceFamily->AddItem(CLoadStr(text::LandXmlMetre), unit::Metre);
+    m_distanceFamily->AddItem(CLoadStr(text::LandXmlFoot), unit::Foot);
+    m_distanceFamily->AddItem(CLoadStr(text::LandXmlSurveyFoot), unit::UsFoot);
     m_distanceForm = form()->addCombo(CLoadStr(text::LengthForm));
     m_distanceDecimals = form()->addCombo(CLoadStr(text::LengthDecimals));
     m_angleFamily = form()->addCombo(CLoadStr(text::AngleFamily));
-    m_angleFamily->AddItem(CLoadStr(text::Degrees), 8);
-    m_angleFamily->AddItem(CLoadStr(text::Gon), 12);
-    m_angleFamily->AddItem(CLoadStr(text::AngleFamilyRadians), 11);
+    m_angleFamily->AddItem(CLoadStr(text::Degrees), unit::Dms);
+    m_angleFamily->AddItem(CLoadStr(text::Gon), unit::Gon);
+    m_angleFamily->AddItem(CLoadStr(text::AngleFamilyRadians), unit::Radian);
     m_angleForm = form()->addCombo(CLoadStr(text::AngleForm));
     m_angleDecimals = form()->addCombo(CLoadStr(text::AngleDecimals));
     m_directions = form()->addCombo(CLoadStr(text::Directions));
@@ -98,8 +98,9 @@ void CPageSettingsMisc::refill()
     m_distanceFamily->SelectData(m_choice.distanceFamily());
     m_distanceFamily->setEnabled(m_isNewProject);
     m_distanceForm->clear();
-    for (const int unit : m_choice.distanceForms())
-        m_distanceForm->AddItem(CLoadStr(unit == 2 || unit == 4 ? text::DecimalFeet : text::FeetAndInches), unit);
+    for (const int form : m_choice.distanceForms())
+        m_distanceForm->AddItem(
+            CLoadStr(form == m_choice.distanceFamily() ? text::DecimalFeet : text::FeetAndInches), form);
     form()->setShown(m_distanceForm, m_distanceForm->count() > 0);
     if (m_distanceForm->count())
         m_distanceForm->SelectData(m_choice.distanceUnit);
@@ -133,7 +134,8 @@ void CPageSettingsMisc::showHowNumbersAreRead()
     const auto bearing = units.RecallDirection(typed, 0, 0, false);
     m_typedBearing->setText(
         CLoadStr(text::TypedBearing).arg(typed, units.FormatAngle(bearing.value_or(undefined), true), withLetters));
-    form()->setShown(m_typedBearing, m_choice.directionType == 2 && m_choice.angleFamily() != unit::Radian);
+    form()->setShown(
+        m_typedBearing, m_choice.directionType == QuadrantBearing && m_choice.angleFamily() != unit::Radian);
     form()->setShown(m_typedFeet, m_choice.distanceFamily() != unit::Metre);
 }
 

@@ -147,8 +147,8 @@ void SettingsSheet::addDisplay()
     constexpr int finestCurves = 96;
     auto &display = settings.display;
     addBranch(text::SettingsDisplay);
-    addChoice(text::ScreenColours, display.mapColour, {{text::LightColours, 2}, {text::DarkColours, 1}},
-        text::ScreenColoursInfo);
+    addChoice(text::ScreenColours, display.mapColour,
+        {{text::LightColours, display.WhiteMap}, {text::DarkColours, display.BlackMap}}, text::ScreenColoursInfo);
     addChoice(text::SettingMapTop, display.mapRotation, {{text::SettingNorth, 0}, {text::SettingSouth, 180}},
         text::SettingMapTopInfo);
     addWhole(text::SettingCurveSteps, display.viewResolution, 1, finestCurves, text::SettingCurveStepsInfo);
@@ -161,8 +161,8 @@ void SettingsSheet::addOperation()
 {
     auto &display = settings.display;
     addBranch(text::SettingsOperation);
-    addChoice(text::TapOpensChoices, display.extendedEdit, {{text::NoTap, 1}, {text::OneTap, 2}, {text::TwoTaps, 3}},
-        text::TapOpensChoicesInfo);
+    addChoice(text::TapOpensChoices, display.extendedEdit,
+        {{text::NoTap, NoTap}, {text::OneTap, OneTap}, {text::TwoTaps, TwoTaps}}, text::TapOpensChoicesInfo);
     addSwitch(text::MenusHearKeys, display.menuShortcuts, text::MenusHearKeysInfo);
     addChoice(text::MeasuringBarPlace, display.instrumentControls, {{text::PlaceRight, 1}, {text::PlaceLeft, 0}});
     addSwitch(text::SettingMapToolbar, display.mapToolbar, text::SettingMapToolbarInfo);
@@ -177,7 +177,7 @@ void SettingsSheet::addPointNames()
     const auto hasRange = [&program] { return !program.alphaNumericIds; };
     addBranch(text::SettingsPoints);
     addChoice(text::SettingCoordinateOrder, program.coordinateOrder,
-        {{text::SettingNorthEast, 1}, {text::SettingEastNorth, 2}, {text::SettingXY, 3}},
+        {{text::SettingNorthEast, NorthingFirst}, {text::SettingEastNorth, EastingFirst}, {text::SettingXY, PlainAxes}},
         text::SettingCoordinateOrderInfo);
     addSwitch(text::SettingLettersInNames, program.alphaNumericIds, text::SettingLettersInNamesInfo);
     addWhole(text::SettingLowestNumber, program.pointIdRangeMin, 1, highestName).isEnabled = hasRange;
@@ -267,7 +267,8 @@ void SettingsSheet::addTotalStation()
     auto &program = settings.program;
     addBranch(text::SettingsTotalStation);
     addChoice(text::SettingMeasureMode, program.defaultMeasureMode,
-        {{text::SettingStoreChecked, 2}, {text::SettingStoreAtOnce, 1}}, text::SettingMeasureModeInfo);
+        {{text::SettingStoreChecked, program.CheckThenStore}, {text::SettingStoreAtOnce, program.StoreAtOnce}},
+        text::SettingMeasureModeInfo);
     addSwitch(text::SettingQuickMeasure, program.quickMeasureMode, text::SettingQuickMeasureInfo);
     addSwitch(text::SettingReciprocal, program.traverseReciprocate, text::SettingReciprocalInfo);
     addSwitch(text::SettingOfferLastSetup, program.showUseLastSetup, text::SettingOfferLastSetupInfo);
@@ -368,8 +369,9 @@ void SettingsSheet::addAlignmentStaking(const CSurveyUtility &units)
     const auto present = [&program, defaultFormat = UnitChoice::of(units, 0).defaultStationFormat()] {
         return program.stationFormat.value_or(defaultFormat);
     };
-    const Entries formats{{CLoadStr(text::SettingStationThousands), 1}, {CLoadStr(text::SettingStationHundreds), 0},
-        {CLoadStr(text::SettingStationPlain), 2}};
+    const Entries formats{{CLoadStr(text::SettingStationThousands), StationsByThousand},
+        {CLoadStr(text::SettingStationHundreds), StationsByHundred},
+        {CLoadStr(text::SettingStationPlain), PlainStations}};
     add({text::SettingStationForm, 0, SettingRow::Choice, present, always([&program, present](const QVariant &entered) {
              if (entered.toInt() != present())
                  program.stationFormat = entered.toInt();

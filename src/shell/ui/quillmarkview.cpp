@@ -13,11 +13,10 @@ void CQuillmarkView::SetPickMode(PickMode mode)
 {
     m_pickMode = mode;
     m_operator = Pick;
-    const int type = int(mode);
-    if (type >= int(PickMode::PointsInWindow))
-        m_map.SetOperator(std::make_unique<NDCOpSelectArea>(m_map, type));
+    if (mode >= PickMode::PointsInWindow)
+        m_map.SetOperator(std::make_unique<NDCOpSelectArea>(m_map, mode));
     else
-        m_map.SetOperator(std::make_unique<NDCOpSelectAperture>(m_map, type));
+        m_map.SetOperator(std::make_unique<NDCOpSelectAperture>(m_map, mode));
     m_widget.setCursor(mode == PickMode::Nothing ? Qt::ArrowCursor : Qt::CrossCursor);
     emit operatorChanged();
 }

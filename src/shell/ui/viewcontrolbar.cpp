@@ -13,20 +13,20 @@
 
 CViewControlDlg::CViewControlDlg(CQuillmarkView &view, QWidget *parent) : QWidget(parent), m_view(view)
 {
-    addButton(PageSwitch, "three-dots", text::MoreMapButtons, 2, false);
-    addButton(ObservationBar, "eye", text::ShowReadout, 0, true, false);
-    addButton(ZoomExtents, "arrows-fullscreen", text::ShowWholeMap, 0, false);
-    addButton(Follow, "cursor", text::FollowPosition, 0, true, false);
-    addButton(RealtimeZoom, "zoom-in", text::ZoomMap, 0, true);
-    addButton(ZoomWindow, "bounding-box-circles", text::ZoomToWindow, 0, true);
-    addButton(PanMap, "arrows-move", text::MoveMap, 0, true);
-    addButton(PreviousView, "view-before", text::GoToPreviousView, 0, false);
-    addButton(ColourMode, "palette", text::MuteColours, 1, true);
-    addButton(View3D, "box", text::OrbitMap, 1, true, false);
-    addButton(BackgroundLayers, "layers", text::ShowBackgrounds, 1, false, false);
-    addButton(Surfaces, "triangle", text::ShowSurfaces, 1, false, false);
-    addButton(MapSettings, "gear", text::ShowMapSettings, 1, false, false);
-    addButton(Help, "question-circle", text::HelpForBars, 1, false);
+    addButton(PageSwitch, "three-dots", text::MoreMapButtons, FurtherPage, false);
+    addButton(ObservationBar, "eye", text::ShowReadout, FirstPage, true, false);
+    addButton(ZoomExtents, "arrows-fullscreen", text::ShowWholeMap, FirstPage, false);
+    addButton(Follow, "cursor", text::FollowPosition, FirstPage, true, false);
+    addButton(RealtimeZoom, "zoom-in", text::ZoomMap, FirstPage, true);
+    addButton(ZoomWindow, "bounding-box-circles", text::ZoomToWindow, FirstPage, true);
+    addButton(PanMap, "arrows-move", text::MoveMap, FirstPage, true);
+    addButton(PreviousView, "view-before", text::GoToPreviousView, FirstPage, false);
+    addButton(ColourMode, "palette", text::MuteColours, FurtherPage, true);
+    addButton(View3D, "box", text::OrbitMap, FurtherPage, true, false);
+    addButton(BackgroundLayers, "layers", text::ShowBackgrounds, FurtherPage, false, false);
+    addButton(Surfaces, "triangle", text::ShowSurfaces, FurtherPage, false, false);
+    addButton(MapSettings, "gear", text::ShowMapSettings, FurtherPage, false, false);
+    addButton(Help, "question-circle", text::HelpForBars, FurtherPage, false);
     connect(&view.map(), &NDCView::draggedByHand, this, [this] { setFollowing(false); });
     // When a tool asks for a tap, the way of moving the map is switched off.
     connect(&view, &CQuillmarkView::operatorChanged, this, [this] {
@@ -35,7 +35,7 @@ CViewControlDlg::CViewControlDlg(CQuillmarkView &view, QWidget *parent) : QWidge
     });
 }
 
-void CViewControlDlg::addButton(Command command, const QString &icon, int tip, int page, bool isToggle, bool isOffered)
+void CViewControlDlg::addButton(Command command, const QString &icon, int tip, Page page, bool isToggle, bool isOffered)
 {
     auto *button = new CBtn({}, icon, this);
     button->setRole(CBtn::Flat);
@@ -206,7 +206,7 @@ QList<CBtn *> CViewControlDlg::buttonsOfPage(int room)
         if (!place.isOffered || place.command == PageSwitch)
             continue;
         all.append(place.button);
-        if (place.page == 0)
+        if (place.page == FirstPage)
             firstPage.append(place.button);
     }
     // Low screens have more pages instead of smaller buttons.

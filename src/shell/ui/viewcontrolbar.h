@@ -61,13 +61,14 @@ protected:
     void paintEvent(QPaintEvent *) override;
 
 private:
+    enum Page { FirstPage, FurtherPage };
     struct Place {
         CBtn *button;
         Command command;
-        int page; // 0: on the first page, 1: on a further one, 2: on all
+        Page page;
         bool isOffered;
     };
-    void addButton(Command command, const QString &icon, int tip, int page, bool isToggle, bool isOffered = true);
+    void addButton(Command command, const QString &icon, int tip, Page page, bool isToggle, bool isOffered = true);
     void run(Command command);
     void toggle(int mode);
     void showMarks();

@@ -83,7 +83,9 @@ QStringList PointMove::description(const CSurveyUtility &units) const
         isShift(typed)) {
         int which = 0;
         for (const int words : {text::MoveNoteFirstOffset, text::MoveNoteSecondOffset, text::MoveNoteThirdOffset}) {
-            add(words, units.GetCoordinateLabel(which, 0, true) + u' ' + units.FormatCoordinate(typed, which));
+            add(words,
+                units.GetCoordinateLabel(which, CSurveyUtility::LongLabel, true) + u' '
+                    + units.FormatCoordinate(typed, which));
             ++which;
         }
     }

@@ -115,7 +115,8 @@ void writeReport(RawWriter &records, const ShotCheck &check, const CSurveyUtilit
 {
     const auto writeCoordinates = [&](int label, const PntXYZ &place) {
         for (int which = 0; const QString &value : coordinateTexts(place, units))
-            writeValue(records, label, units.GetCoordinateLabel(which++, 0, true) + u' ' + value);
+            writeValue(
+                records, label, units.GetCoordinateLabel(which++, CSurveyUtility::LongLabel, true) + u' ' + value);
     };
     records.WriteLine(CLoadStr(text::CheckShotReport));
     writeValue(records, text::CheckShotReportPoint, check.known.name);

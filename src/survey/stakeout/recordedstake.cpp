@@ -43,7 +43,7 @@ private:
         else if (fields.is("CF"))
             readCutFill(fields);
         else if (fields.is("OE"))
-            std::tie(m_stake.kind, m_stake.station) = std::pair(int(StationStake), numberIn(fields, 1, "ST"));
+            std::tie(m_stake.kind, m_stake.station) = std::pair(StationStake, numberIn(fields, 1, "ST"));
         else if (fields.is("SL") || fields.is("SR"))
             readSlope(fields);
         else if (fields.is("DE"))
@@ -199,7 +199,7 @@ void RecordedStake::follow(const PntXYZ &now)
     if (positionOnLine) {
         const double scale = positionOnLine->scale, beside = kind >= SlopeStake ? stakedOffset : offset;
         const StationOffset moved = stationOffsetFrom(before, positionOnLine->forward, now);
-        const int toSide = side == 2 ? -1 : 1;
+        const int toSide = side == Left ? -1 : 1;
         const double right = moved.offset / scale;
         // Converts the move into a change of station: inside a bend, the same move covers more of the line.
         const double inwards = positionOnLine->curvature * toSide * beside * scale;

@@ -13,6 +13,7 @@ class PositionConverter;
 struct RecordedStake : TscStat::Stake {
     enum Kind { PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
 
+    Kind kind = PointStake;
     qint64 line = 0; ///< number of the line in the file that closes the stake's records
     bool isToLine = false; ///< it marks a line as a whole, at any station
     bool isCut = false; ///< cut or fill as it was when staked, before any correction

@@ -31,7 +31,7 @@ std::optional<SerialPortSettings> secondLine(const CProfileT2 &profile)
         line.Baud = profile.Search.Mode == SearchByRemoteControl ? 4800 : 9600;
         line.DataBits = 8;
         line.StopBits = 1;
-        line.Parity = 0;
+        line.Parity = NoParity;
     }
     return line;
 }

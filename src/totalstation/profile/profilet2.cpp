@@ -11,7 +11,6 @@ namespace {
 
 constexpr int disto3DPort = 70;
 constexpr int disto3DBaud = 115200;
-constexpr int evenParity = 2;
 constexpr int defaultSecDiv = 30;
 constexpr double maxLevelTolerance = 6;
 
@@ -49,7 +48,7 @@ void CProfileT2::ResetPortSettings(int index)
         port.Port = 1;
         port.Baud = 1200;
         port.DataBits = 7;
-        port.Parity = evenParity;
+        port.Parity = EvenParity;
     } else if (index == 0 && ModelId == model::Disto3D) {
         port.Port = disto3DPort;
         port.Baud = disto3DBaud;

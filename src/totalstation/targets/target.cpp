@@ -25,8 +25,8 @@ bool setWithin(int &member, int value, int largest)
 
 } // namespace
 
-CTarget::CTarget(
-    QString name, QString cloneName, ReflectorKind kind, PrismType type, double constantMm, Manufacturer manufacturer)
+CTarget::CTarget(QString name, QString cloneName, ReflectorKind kind, PrismType type, double constantMm,
+    InstrumentState::TargetKind manufacturer)
     : m_manufacturer(manufacturer),
       m_name(std::move(name)),
       m_cloneName(std::move(cloneName)),

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/failure.h"
+#include "job/jobstate.h"
 #include "totalstation/models/modelids.h"
 #include <optional>
 
@@ -12,8 +13,8 @@ struct ModelRecord;
 /// A target of the total station: a prism, reflective tape, or the bare surface.
 class CTarget {
 public:
-    // Files store the numbers of these three enumerations.
-    enum Manufacturer : int { UserTarget = 0, Leica = 1, GeoMax = 2 };
+    using enum InstrumentState::TargetKind;
+    // Files store the numbers of these two enumerations.
     enum ReflectorKind : int { Prism = 0, Reflectorless = 1, Tape = 2 };
     enum PrismType : int {
         Prism360 = 0,
@@ -40,7 +41,7 @@ public:
 
     CTarget() = default;
     CTarget(QString name, QString cloneName, ReflectorKind kind, PrismType type, double constantMm,
-        Manufacturer manufacturer);
+        InstrumentState::TargetKind manufacturer);
     bool operator==(const CTarget &) const = default;
 
     /// Returns the target's name. With `asClone`, a cloned target returns the name under which the instrument stores
@@ -109,10 +110,13 @@ public:
 
     static QString GetPrismTypeName(int type);
     static QString GetReflectorKindName(int kind);
-    // The codes of GeoCOM: 0 undefined, 1 prism, 2 tape.
+    enum GeoComReflector { UndefinedReflector = 0, PrismReflector = 1, TapeReflector = 2 };
     static QString GetManufacturerTypeName(int reflectorCode);
-    int reflectorCode() const { return IsPrism() ? 1 : m_reflectorKind == Tape ? 2 : 0; }
-    bool IsReflectorKind(int code) const { return code != 0 && code == reflectorCode(); }
+    int reflectorCode() const
+    {
+        return IsPrism() ? PrismReflector : m_reflectorKind == Tape ? TapeReflector : UndefinedReflector;
+    }
+    bool IsReflectorKind(int code) const { return code != UndefinedReflector && code == reflectorCode(); }
 
 private:
     static constexpr double roundPrismMm = 34.4;

@@ -36,7 +36,7 @@ std::vector<CObservationToolbar::Page> stationReadout(TotalStationTools &tools, 
     pages[0].labels = {circle, CLoadStr(text::StationReadoutZenith), CLoadStr(text::StationReadoutSlope)};
     pages[1].labels = {circle, CLoadStr(text::StationReadoutHorizontal), CLoadStr(text::StationReadoutVertical)};
     for (std::size_t line = 0; line < 3; ++line)
-        pages[2].labels[line] = units.GetCoordinateLabel(int(line), 2);
+        pages[2].labels[line] = units.GetCoordinateLabel(int(line), CSurveyUtility::OneLetter);
     if (const QString text = missingValuesReason(tools); !text.isEmpty()) {
         for (CObservationToolbar::Page &page : pages)
             page.values[0] = {text, true};

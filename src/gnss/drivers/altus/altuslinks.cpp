@@ -8,8 +8,6 @@ namespace {
 
 constexpr int internalDevice = 2; // value of a profile's correction port
 constexpr int internalBaud = 115200;
-constexpr int hardwareFlow = 2;
-constexpr int textRadio = 2048;
 
 QByteArray baudName(int baud)
 {
@@ -64,7 +62,7 @@ void G2Altus::applyInternalPortSettings()
     const bool isBuiltIn = Profile().CorrectionPort.Port == internalDevice && (link == LinkRadio || link == LinkModem);
     if (!isBuiltIn && link != LinkDirectPort)
         return;
-    const int flow = isBuiltIn && hasOlderModem() ? 0 : hardwareFlow;
+    const int flow = isBuiltIn && hasOlderModem() ? NoFlow : HardwareFlow;
     ReportProfile([flow](structProfileG2 &profile) {
         profile.CorrectionPort.Port = internalDevice;
         profile.CorrectionPort.Baud = internalBaud;
@@ -80,7 +78,7 @@ G2Verdict G2Altus::setUpPort()
     if (!(Profile().CorrectionMode & (LinkDevice | LinkRadio | LinkModem | LinkInternet | LinkDirectPort)))
         return G2Verdict::Accepted;
     return Send("setCOMSettings, %s, %s, bits8, No, bit1, %s", m_correctionPortName, baudName(port.Baud),
-        port.Flow == hardwareFlow ? "RTS|CTS" : "none");
+        port.Flow == HardwareFlow ? "RTS|CTS" : "none");
 }
 
 G2Verdict G2Altus::setUpDevice(const G2LinkRequest &request)
@@ -112,14 +110,14 @@ G2Verdict G2Altus::setUpDevice(const G2LinkRequest &request)
 
 G2Verdict G2Altus::setUpRadio(const G2LinkRequest &request)
 {
-    constexpr int knownRadios = 2 | 8 | textRadio | 0x2000000;
+    constexpr int knownRadios = RadioSoh | RadioSatel | RadioPacificCrest | RadioAdl;
     const int radio = Profile().Radio.RadioModel;
     const bool isReading = request.Task == G2LinkTask::ReadRadio;
     const bool isWriting = request.Task == G2LinkTask::WriteRadio && request.Radio;
     SetPowerSwitch(false);
     if (!(radio & knownRadios))
         return isReading || isWriting ? G2Verdict::NotSupported : G2Verdict::Accepted;
-    const bool isInternalUhf = radio == textRadio && Profile().CorrectionPort.Port == internalDevice;
+    const bool isInternalUhf = radio == RadioPacificCrest && Profile().CorrectionPort.Port == internalDevice;
     SetGpioLevels(isInternalUhf ? Path::InternalUhf : Path::RadioOrCable);
     if (!isReading && !isWriting)
         return G2Verdict::Accepted;

@@ -215,10 +215,11 @@ G2Verdict G2CHC::sendOemCorrections(int stationId)
         sendTexts({{"interfacemode com2 novatel %s off", protocol}, {"dgpstxid %s \"%d\"", protocol, stationId}}));
     const bool isRtcm2 = format == FormatRtcm2, isRtcm3 = format == FormatRtcm3, isCmr = !isRtcm2 && !isRtcm3;
     const std::pair<bool, const char *> logs[] = {{isRtcm2, "rtcm3b ontime 15.0"}, {isRtcm2, "rtcm22b ontime 15.0"},
-        {isRtcm2 && contents != 1, "rtcm1b ontime 1.0"}, {isRtcm2 && contents != 2, "rtcm1819b ontime 1.0"},
-        {isRtcm3, "rtcm1002b ontime 1"}, {isRtcm3, "rtcm1004b ontime 1"}, {isRtcm3, "rtcm1010b ontime 1"},
-        {isRtcm3, "rtcm1012b ontime 1"}, {isRtcm3, "rtcm1006b ontime 10"}, {isRtcm3, "rtcm1033b ontime 10"},
-        {isCmr, "cmrobsb ontime 1"}, {isCmr, "cmrgloobsb ontime 1"}, {format == FormatCmr, "cmrrefb ontime 10"},
+        {isRtcm2 && contents != Rtcm2Rtk, "rtcm1b ontime 1.0"},
+        {isRtcm2 && contents != Rtcm2Dgps, "rtcm1819b ontime 1.0"}, {isRtcm3, "rtcm1002b ontime 1"},
+        {isRtcm3, "rtcm1004b ontime 1"}, {isRtcm3, "rtcm1010b ontime 1"}, {isRtcm3, "rtcm1012b ontime 1"},
+        {isRtcm3, "rtcm1006b ontime 10"}, {isRtcm3, "rtcm1033b ontime 10"}, {isCmr, "cmrobsb ontime 1"},
+        {isCmr, "cmrgloobsb ontime 1"}, {format == FormatCmr, "cmrrefb ontime 10"},
         {format == FormatCmr, "cmrdescb ontime 10.0"}, {format == FormatCmrPlus, "cmrplusb ontime 1"}};
     for (const auto &log : logs)
         if (log.first)

@@ -18,7 +18,7 @@ G2CHC::G2CHC(G2Setup setup)
     : G2Commanded(std::move(setup),
         {.framing = FRAMING_DOLLAR_LEN5, .terminators = {}, .separators = " ,", .eventsTakeNames = true})
 {
-    m_state.OutputRate = 1;
+    m_state.OutputRate = OutputAt1Hz;
     m_state.LoggingState = LoggingOff;
     PollRate = 1 / renewalSeconds;
     // Its lists of satellites always end with GLONASS.
@@ -96,15 +96,15 @@ G2Verdict G2CHC::StartBoardOutput(int rate)
 {
     if (BoardType == StxBoard)
         return sendRecords(stx::reportRecords(boardPort,
-            rate == 2       ? stx::TwoHertz
-                : rate == 4 ? stx::FiveHertz
-                            : stx::OneHertz));
+            rate == OutputAt2Hz       ? stx::TwoHertz
+                : rate == OutputAt5Hz ? stx::FiveHertz
+                                      : stx::OneHertz));
     return sendTexts({"unlogall thisport", "unlogall com2", "nmeatalker auto", "log gpgga ontime 1",
         "log gpgsv ontime 10", "log rangecmpb ontime 5", "log psrdopb ontime 1", "log refstationb ontime 10",
         {"log bestposb ontime %.1f",
-            rate == 2       ? 0.5
-                : rate == 4 ? 0.2
-                            : 1.0}});
+            rate == OutputAt2Hz       ? 0.5
+                : rate == OutputAt5Hz ? 0.2
+                                      : 1.0}});
 }
 
 G2Verdict G2CHC::SetAntenna()

@@ -114,6 +114,3 @@ private:
     bool m_isOutputStopped = false;
     bool m_isRestoring = false;
 };
-
-/// Values of a profile's CorrectionMsg.
-enum CorrectionFormat { FormatUnchanged = -1, FormatRtcm2 = 1, FormatRtcm3 = 2, FormatCmr = 4, FormatCmrPlus = 8 };

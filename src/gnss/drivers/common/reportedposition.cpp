@@ -35,7 +35,7 @@ void takePosition(const ReportedPosition &reported, double antennaHeight, G2Data
     position.Geodetic = mark;
     position.SolutionType = reported.solution;
     position.AntennaHeight = antennaHeight;
-    position.AntennaHeightType = 1;
+    position.AntennaHeightType = HeightToPhaseCentre;
 }
 
 std::array<double, 3> vectorFromStation(const G2Data &data)

@@ -9,14 +9,13 @@
 
 namespace {
 
-constexpr int internalRadio = 0x100000;
+constexpr int internalRadio = RadioChannelTable;
 constexpr int networkSeconds = 60;
 
 const char *formatName(int format)
 {
-    constexpr int novatelX = 0x4000;
     static const QMap<int, const char *> names{{FormatRtcm2, "RTCM2"}, {FormatRtcm3, "RTCM3"}, {FormatCmr, "CMR"},
-        {FormatCmrPlus, "CMRPLUS"}, {novatelX, "NOVATELX"}};
+        {FormatCmrPlus, "CMRPLUS"}, {FormatNovatelX, "NOVATELX"}};
     return names.value(format);
 }
 

@@ -40,7 +40,6 @@ Reply G2Geomax::readReply(const MessageFields &reply)
 
 void G2Geomax::readValue(QByteArrayView key, const QByteArray &value)
 {
-    constexpr int novatelX = 0x4000;
     G2DataHardware &hardware = WorkingData.Hardware;
     const std::pair<QByteArrayView, QString *> texts[] = {{"DEVICE.INFO.SERIAL", &hardware.IdentTexts[0]},
         {"DEVICE.INFO.HARDWARE_VER", &hardware.IdentTexts[1]}, {"DEVICE.INFO.FIRMWARE_VER", &hardware.IdentTexts[3]},
@@ -56,7 +55,7 @@ void G2Geomax::readValue(QByteArrayView key, const QByteArray &value)
     if (key == "DEVICE.INFO.HARDWARE_VER" && value.startsWith("GMZ20")) {
         m_state.SupportedConstellations |= SYSTEM_BDS;
     } else if (key == "DEVICE.INFO.HARDWARE_VER") {
-        ReportModel([](ReceiverModelRecord &model) { model.CorrectionFormats &= ~novatelX; });
+        ReportModel([](ReceiverModelRecord &model) { model.CorrectionFormats &= ~FormatNovatelX; });
     } else if (key == "GPS.BASE.POSITION") {
         const QByteArrayList place = value.split('|');
         m_basePosition = {place.value(2).toDouble(), place.value(1).toDouble(), place.value(3).toDouble()};

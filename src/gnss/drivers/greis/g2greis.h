@@ -29,7 +29,6 @@ protected:
         const char *text;
         int dialects = Javad | Topcon;
     };
-    static constexpr int FormatJps = 32; // value of CorrectionMsg
     static constexpr int sourceTableSeconds = 30;
 
     /// `own` are the commands of one dialect. Those that both dialects share are added.

@@ -122,7 +122,8 @@ void G2Topcon::powerPorts()
         port.Baud = isFast ? 115200 : port.Baud;
         port.DataBits = 8;
         port.StopBits = 1;
-        port.Parity = port.Flow = 0;
+        port.Parity = NoParity;
+        port.Flow = NoFlow;
     });
 }
 

@@ -8,18 +8,16 @@
 
 namespace {
 
-constexpr int handshakeFlow = 2;
-
-const char *flowText(const SerialPortSettings &port) { return port.Flow == handshakeFlow ? "on" : "off"; }
+const char *flowText(const SerialPortSettings &port) { return port.Flow == HardwareFlow ? "on" : "off"; }
 
 const char *rtcm2Messages(int contents)
 {
     switch (contents) {
-    case 1:
+    case Rtcm2Rtk:
         return "rtcm{/18:1,/19:1,/22:15,/3:15}";
-    case 2:
+    case Rtcm2Dgps:
         return "rtcm{/1:1,/31:1,/3:15}";
-    case 4:
+    case Rtcm2Both:
         return "rtcm{/18:1,/19:1,/22:15,/3:15,/1:1,/31:1}";
     }
     return nullptr;
@@ -54,7 +52,10 @@ G2Verdict G2Greis::SetPortSettings()
     G2Steps steps(Set("dev/ser/%s/rate,%d", PortLetter, port.Baud));
     steps.count(Set("dev/ser/%s/bits,%d", PortLetter, port.DataBits));
     steps.count(Set("dev/ser/%s/stops,%d", PortLetter, port.StopBits));
-    steps.count(Set("dev/ser/%s/parity,%s", PortLetter, port.Parity == 1 ? "odd" : port.Parity == 2 ? "even" : "N"));
+    steps.count(Set("dev/ser/%s/parity,%s", PortLetter,
+        port.Parity == OddParity        ? "odd"
+            : port.Parity == EvenParity ? "even"
+                                        : "N"));
     return steps.count(Set("dev/ser/%s/rtscts,%s", PortLetter, flowText(port)));
 }
 

@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr int formatRox = 1024;
 constexpr int allButQuality = 119;
 
 const char *formatWord(int format)
@@ -19,7 +18,7 @@ const char *formatWord(int format)
     case FormatCmr:
     case FormatCmrPlus:
         return "CMR";
-    case formatRox:
+    case FormatRox:
         return "ROX";
     }
     return nullptr;

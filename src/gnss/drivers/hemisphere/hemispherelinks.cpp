@@ -11,8 +11,7 @@
 
 namespace {
 
-constexpr int internalRadio = 0x400000;
-constexpr int serviceVbs = 2, serviceHp = 4; // bits of OmniStarMode
+constexpr int internalRadio = RadioTwoBands;
 
 /// Returns a command whose format ends with four placeholders for the login. They remain empty if there is no user
 /// name.
@@ -197,8 +196,8 @@ G2Verdict G2Hemisphere2::setUpLBand(const G2LinkRequest &request)
 G2Verdict G2Hemisphere2::startLBand()
 {
     Progress(CLoadStr(text::HemisphereStartsLBand));
-    const bool hasVbs = Profile().OmniStar.OmniStarMode & serviceVbs,
-               hasHp = Profile().OmniStar.OmniStarMode & serviceHp;
+    const bool hasVbs = Profile().OmniStar.OmniStarMode & OmniStarVbs,
+               hasHp = Profile().OmniStar.OmniStarMode & OmniStarHp;
     G2Steps steps(Send("$JBOOT,OMNI"));
     if (hasVbs || hasHp)
         steps.count(Send("$JDIFFX,INCLUDE%s%s", hasVbs ? ",OMNIVBS" : "", hasHp ? ",OMNIHP" : ""));

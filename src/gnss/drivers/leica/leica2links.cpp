@@ -51,8 +51,8 @@ G2Verdict G2Leica2::ConfigureDevicePort()
     const char *baud = codeOf(line.Baud,
         {{1200, "3"}, {2400, "4"}, {4800, "5"}, {9600, "6"}, {19200, "7"}, {57600, "9"}, {115200, "10"}}, "8");
     return SendAll({{"$PLEIS,DPM,%s,|RS232,%s", deviceClass(), m_port},
-        {"$PLEIS,PRT,%s,%s,%s,%d,%d,%d", m_port, baud, codeOf(line.Parity, {{1, "2"}, {2, "1"}}, "0"),
-            line.DataBits == 7 ? 7 : 8, line.StopBits == 2 ? 2 : 1, line.Flow == 2 ? 2 : 0}});
+        {"$PLEIS,PRT,%s,%s,%s,%d,%d,%d", m_port, baud, codeOf(line.Parity, {{OddParity, "2"}, {EvenParity, "1"}}, "0"),
+            line.DataBits == 7 ? 7 : 8, line.StopBits == 2 ? 2 : 1, line.Flow == HardwareFlow ? 2 : 0}});
 }
 
 G2Verdict G2Leica2::ConfigureReceiverPort()
@@ -79,8 +79,9 @@ G2Verdict G2Leica2::setUpRadio(const G2LinkRequest &request)
     const QByteArray name = hasInternalDevices()
         ? m_radioName
         : QByteArray(codeOf(Profile().Radio.RadioModel,
-            {{4, "|Pac Crest PDL"}, {16, "|Satel TR1(SLR5)"}, {128, "|Intuicom 1200 DL"}, {0x4000, "|Pac Crest RFM"},
-                {0x200000, "|Pac Crest ADL"}, {0x1000000, "Microhard nL400"}}));
+            {{RadioPdl, "|Pac Crest PDL"}, {RadioSatelByChannel, "|Satel TR1(SLR5)"},
+                {RadioIntuicom, "|Intuicom 1200 DL"}, {RadioRfm, "|Pac Crest RFM"}, {RadioUhf, "|Pac Crest ADL"},
+                {RadioMicrohard, "Microhard nL400"}}));
     const G2Verdict attached = attachDevice({"$PLEIS,DPM,%s,%s,%s", deviceClass(), name, m_port});
     if (!isAccepted(attached) && !Setup().is(receiver::Zenith25))
         return attached;

@@ -2,12 +2,6 @@
 
 #include "gnss/drivers/common/g2commanded.h"
 
-namespace {
-
-constexpr int formatLeica = 16, formatLeica4G = 512, formatGeoMax = 8192;
-
-} // namespace
-
 const char *leica::codeOf(int value, std::initializer_list<Code> codes, const char *otherwise)
 {
     for (const Code &code : codes)
@@ -45,11 +39,11 @@ leica::FormatCodes leica::roverCodes(int format, Generation generation)
     case FormatCmr:
     case FormatCmrPlus:
         return {"12", "", "0"};
-    case formatLeica:
+    case FormatLeica:
         return {"0", "", "0"};
-    case formatLeica4G:
-    case formatGeoMax:
-        return isFirst ? FormatCodes() : FormatCodes{format == formatGeoMax ? "17" : "16", "", "0"};
+    case FormatLeica4G:
+    case FormatGeoMaxX:
+        return isFirst ? FormatCodes() : FormatCodes{format == FormatGeoMaxX ? "17" : "16", "", "0"};
     }
     return {};
 }
@@ -60,9 +54,9 @@ leica::FormatCodes leica::baseCodes(const structProfileG2 &profile, Generation g
     FormatCodes codes = roverCodes(profile.CorrectionMsg, generation);
     switch (profile.CorrectionMsg) {
     case FormatRtcm2:
-        codes.format = codeOf(profile.CorrectionMsgRTCM, {{1, "7"}, {2, "3"}, {4, "10"}});
-        codes.messages
-            = codeOf(profile.CorrectionMsgRTCM, {{1, "0,12,0,4,0"}, {2, "12,4,14,10"}, {4, "0,12,0,4,0,4,14,10"}});
+        codes.format = codeOf(profile.CorrectionMsgRTCM, {{Rtcm2Rtk, "7"}, {Rtcm2Dgps, "3"}, {Rtcm2Both, "10"}});
+        codes.messages = codeOf(profile.CorrectionMsgRTCM,
+            {{Rtcm2Rtk, "0,12,0,4,0"}, {Rtcm2Dgps, "12,4,14,10"}, {Rtcm2Both, "0,12,0,4,0,4,14,10"}});
         break;
     case FormatRtcm3:
         codes.messages = isFirst ? "4,12,14,0" : "4,10,15,0,0";
@@ -74,11 +68,11 @@ leica::FormatCodes leica::baseCodes(const structProfileG2 &profile, Generation g
     case FormatCmrPlus:
         codes.messages = "0,4";
         break;
-    case formatLeica:
+    case FormatLeica:
         codes.messages = isFirst ? "0,0,0,12,15,4,0" : "0,0,0,10,15,4,0";
         break;
-    case formatLeica4G:
-    case formatGeoMax:
+    case FormatLeica4G:
+    case FormatGeoMaxX:
         codes.messages = "4,10,15,0";
     }
     return codes;

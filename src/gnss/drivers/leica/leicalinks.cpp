@@ -12,8 +12,8 @@ namespace {
 const char *radioName(int model, bool isSr500)
 {
     return leica::codeOf(model,
-        {{4, isSr500 ? "|Pacific Crest PDL" : "PacificCrest PDL"}, {64, "|Satelline 3AS"}, {128, "Intuicom 1200 DL"},
-            {0x4000, isSr500 ? "|Pacific Crest RFM96W" : "PacificCrest RFM"}});
+        {{RadioPdl, isSr500 ? "|Pacific Crest PDL" : "PacificCrest PDL"}, {RadioSatelByOffset, "|Satelline 3AS"},
+            {RadioIntuicom, "Intuicom 1200 DL"}, {RadioRfm, isSr500 ? "|Pacific Crest RFM96W" : "PacificCrest RFM"}});
 }
 
 const char *modemName(int model)

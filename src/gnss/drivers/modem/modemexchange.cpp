@@ -13,7 +13,6 @@ constexpr int switchMs = 750; // time that the receiver needs to switch its port
 constexpr int modemWakesMs = 10000, modemRestartsMs = 60000;
 constexpr int signalQuestions = 60;
 constexpr int sourceTableSeconds = 45, mountpointSeconds = 60;
-constexpr char inputExternalPort = 5, inputHandheldPort = 6;
 
 /// Returns whether no text contains a character that could end its field or the command.
 bool areFields(const QStringList &texts)
@@ -243,6 +242,6 @@ void G2Base::SetInternetCorrectionInput(bool on)
     if (!Setup().is(receiver::Nv3) || Profile().InternetDataPort != 0 || !isLinkOpen || Internet.IsHeld() != on)
         return;
     Internet.SetHold(true);
-    SendModemPacket(ModemPacketCorrectionInput, QByteArray(1, on ? inputHandheldPort : inputExternalPort));
+    SendModemPacket(ModemPacketCorrectionInput, QByteArray(1, on ? FromHandheld : FromExternalPort));
     Internet.SetHold(!on);
 }

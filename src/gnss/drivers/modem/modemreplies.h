@@ -7,10 +7,12 @@
 enum ModemPacketCommand {
     ModemPacketIdentity = 52,
     ModemPacketTextCommands = 53, // 2 switches to text commands, 0 back
-    ModemPacketCorrectionInput = 59, // 3 radio, 4 modem, 5 external port, 6 the handheld's port
+    ModemPacketCorrectionInput = 59, // with a CorrectionInput
     ModemPacketWorkMode = 61, // 0 rover, 1 base
     ModemPacketBattery = 62,
 };
+
+enum CorrectionInput : char { FromRadio = 3, FromModem = 4, FromExternalPort = 5, FromHandheld = 6 };
 
 /// Parses the replies of the receiver's GPRS modem during one exchange.
 struct ModemReplies {

@@ -8,14 +8,14 @@
 
 namespace {
 
-constexpr int internalRadio = 0x40000, radioPort = 2, ownFormat = 128;
+constexpr int internalRadio = RadioNetwork, radioPort = 2;
 
 const char *baseMode(int format, int rtcm2Contents)
 {
     if (format == FormatRtcm2)
-        return rtcm2Contents == 1 ? "BaseRTCM1819" : rtcm2Contents == 2 ? "BaseRTCM9" : nullptr;
+        return rtcm2Contents == Rtcm2Rtk ? "BaseRTCM1819" : rtcm2Contents == Rtcm2Dgps ? "BaseRTCM9" : nullptr;
     static const QMap<int, const char *> modes{
-        {FormatRtcm3, "BaseRTCM1003"}, {FormatCmr, "BaseCMR"}, {FormatCmrPlus, "BaseCMRPLUS"}, {ownFormat, "Base5E"}};
+        {FormatRtcm3, "BaseRTCM1003"}, {FormatCmr, "BaseCMR"}, {FormatCmrPlus, "BaseCMRPLUS"}, {FormatNct, "Base5E"}};
     return modes.value(format);
 }
 
@@ -30,7 +30,7 @@ G2Verdict G2Navcom::setUpLink(const G2LinkRequest &request)
 {
     m_correctionPortName = QByteArrayList{"1", "2", "RADIO"}.value(Profile().CorrectionPort.Port, m_correctionPortName);
     G2Steps steps(setUpDataLink(request));
-    const bool isOwnBase = request.Task == G2LinkTask::Reference && Profile().CorrectionMsg == ownFormat;
+    const bool isOwnBase = request.Task == G2LinkTask::Reference && Profile().CorrectionMsg == FormatNct;
     if (request.Task == G2LinkTask::Rover || isOwnBase)
         steps.then([this] { return sendServiceDefaults(); });
     return steps.then([&] { return StartRoverOrBase(request); });
@@ -54,10 +54,9 @@ G2Verdict G2Navcom::setUpDataLink(const G2LinkRequest &request)
 
 G2Verdict G2Navcom::sendPortSettings()
 {
-    constexpr int odd = 1, even = 2, hardwareFlow = 2;
     const SerialPortSettings &port = Profile().CorrectionPort;
-    const char *flow = !hasOwnHousing() || port.Port != 1 ? "" : port.Flow == hardwareFlow ? ",HARDWARE" : ",NONE";
-    const char *parity = port.Parity == odd ? "ODD" : port.Parity == even ? "EVEN" : "NONE";
+    const char *flow = !hasOwnHousing() || port.Port != 1 ? "" : port.Flow == HardwareFlow ? ",HARDWARE" : ",NONE";
+    const char *parity = port.Parity == OddParity ? "ODD" : port.Parity == EvenParity ? "EVEN" : "NONE";
     return Send("[PORT]%d,%d,%d,%d,%s%s", port.Port + 1, port.Baud, port.DataBits, port.StopBits, parity, flow);
 }
 
@@ -114,7 +113,7 @@ G2Verdict G2Navcom::StartRover(int correctionFormat)
         return Send("[RTKMODE]ROVER,CMR,%d,,STATIC", station);
     case FormatCmrPlus:
         return Send("[RTKMODE]ROVER,CMR+,%d,,STATIC", station);
-    case ownFormat:
+    case FormatNct:
         return Send("[RTKMODE]ROVER,NCT,%d,,", station);
     }
     return Send("[RTKMODE]ROVER,RTCM,%d,,STATIC", station);
@@ -155,7 +154,7 @@ G2Verdict G2Navcom::ForwardCorrections(QByteArrayView corrections)
 {
     using enum navcom::PacketContents;
     static const QMap<int, navcom::PacketContents> contents{
-        {FormatRtcm2, Rtcm2}, {FormatRtcm3, Rtcm3}, {FormatCmr, Cmr}, {FormatCmrPlus, Cmr}, {ownFormat, Own}};
+        {FormatRtcm2, Rtcm2}, {FormatRtcm3, Rtcm3}, {FormatCmr, Cmr}, {FormatCmrPlus, Cmr}, {FormatNct, Own}};
     if (corrections.isEmpty())
         return G2Verdict::Refused;
     return SendRaw(navcom::correctionPackets(corrections, contents.value(Profile().CorrectionMsg, Unknown)));

@@ -16,11 +16,10 @@ constexpr int lockTimeoutMs = 300'000;
 
 G2Verdict G2Navcom::QueryServiceStatus(unsigned flags)
 {
-    enum Flag { Link = 1, Subscription = 2, QuickStart = 4 };
-    G2Steps steps(flags & Link ? QueryLinkStatus() : G2Verdict::Accepted);
-    if (flags & QuickStart)
+    G2Steps steps(flags & ServiceLink ? QueryLinkStatus() : G2Verdict::Accepted);
+    if (flags & ServiceQuickStart)
         steps.count(Send("[RTGQUICKSTART]"));
-    if (flags & Subscription)
+    if (flags & ServiceSubscription)
         SendLine(CommandText("[OUTPUT]SFLICENSEB,ONCE").waiting(0));
     PublishData(false); // the task menu reads the state immediately
     return steps;

@@ -173,7 +173,7 @@ NmeaDecoder::ParseResult NmeaDecoder::decodeGga(
     }
     take(fields.GetFieldDouble(9), data.Satellites.HDOP);
     position.AntennaHeight = circumstances.antennaHeight;
-    position.AntennaHeightType = 1;
+    position.AntennaHeightType = HeightToPhaseCentre;
     // Without corrections there is no age. Keeping the last one would make all later solutions look outdated.
     data.Correction.CorrectionAge = fields.GetFieldDouble(14).value_or(noCorrections);
     if (const QByteArrayView station = fields.GetField(15); !station.isEmpty())

@@ -93,11 +93,11 @@ private:
 /// The boards' words for the parity and the handshake of a port.
 inline const char *oemParity(const SerialPortSettings &port)
 {
-    return port.Parity == 1 ? "o" : port.Parity == 2 ? "e" : "n";
+    return port.Parity == OddParity ? "o" : port.Parity == EvenParity ? "e" : "n";
 }
 inline const char *oemHandshake(const SerialPortSettings &port)
 {
-    return port.Flow == 1 ? "xon" : port.Flow == 2 ? "cts" : "n";
+    return port.Flow == SoftwareFlow ? "xon" : port.Flow == HardwareFlow ? "cts" : "n";
 }
 /// The bits of a profile's CorrectionMsgRTCM that select RTCM 2 carrier phases and code corrections.
-enum OemRtcm2Content { OemRtcm2Phase = 1 | 4, OemRtcm2Code = 2 | 4 };
+enum OemRtcm2Content { OemRtcm2Phase = Rtcm2Rtk | Rtcm2Both, OemRtcm2Code = Rtcm2Dgps | Rtcm2Both };

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr char inputModem = 4, inputExternalPort = 5;
-
 const char *protocolOf(int format)
 {
     return format == FormatRtcm2                         ? "rtcm"
@@ -55,7 +53,7 @@ G2Verdict G2Novatel5::setUpModemLink()
         return G2Verdict::Accepted;
     m_correctionPortName = "com2";
     G2Steps steps(
-        SendModemPacket(ModemPacketCorrectionInput, QByteArray(1, link == LinkModem ? inputModem : inputExternalPort)));
+        SendModemPacket(ModemPacketCorrectionInput, QByteArray(1, link == LinkModem ? FromModem : FromExternalPort)));
     return link == LinkModem ? steps.then([this] { return ModemSetup(); }) : steps;
 }
 
@@ -186,13 +184,12 @@ G2Verdict G2Novatel5::startBoardRover(int format)
 /// If a service is switched off, corrections by radio or cable must still be accepted.
 G2Verdict G2Novatel5::sendSources(bool byService)
 {
-    constexpr int differentialService = 2, preciseService = 4;
     const auto source = [&](int service) {
         return !byService || !m_state.LBandConfig.PppEnabled || Profile().OmniStar.OmniStarMode & service
             ? "auto \"any\""
             : "none";
     };
-    return SendAll({{"rtksource %s", source(preciseService)}, {"psrdiffsource %s", source(differentialService)}});
+    return SendAll({{"rtksource %s", source(OmniStarHp)}, {"psrdiffsource %s", source(OmniStarVbs)}});
 }
 
 G2Verdict G2Novatel5::StartBase(double latitude, double longitude, double height, int stationId)

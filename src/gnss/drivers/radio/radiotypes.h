@@ -1,35 +1,7 @@
 #pragma once
 
 #include "gnss/data/g2lists.h"
-
-/// The values of a profile's RadioModel.
-enum RadioType {
-    RadioSoh = 2, // binary commands that begin with SOH, 16 channels
-    RadioPdl = 4,
-    RadioSatel = 8,
-    RadioSatelByChannel = 0x10,
-    RadioSatelBehindReceiver = 0x20,
-    RadioSatelByOffset = 0x40,
-    RadioIntuicom = 0x80,
-    RadioHopping = 0x100,
-    RadioModule = 0x200,
-    RadioDigital = 0x400,
-    RadioPacificCrest = 0x800,
-    RadioPacificCrestDirect = 0x1000,
-    RadioPacificCrestByPort = 0x2000, // tuned by frequency on port 2, else by channel
-    RadioRfm = 0x4000,
-    RadioTransceiver = 0x8000,
-    RadioPacketChannels = 0x10000,
-    RadioPacketFrequency = 0x20000,
-    RadioNetwork = 0x40000,
-    RadioEightChannels = 0x80000,
-    RadioChannelTable = 0x100000,
-    RadioUhf = 0x200000,
-    RadioTwoBands = 0x400000,
-    RadioTwoTunings = 0x800000,
-    RadioMicrohard = 0x1000000,
-    RadioAdl = 0x2000000,
-};
+#include "gnss/profile/g2profile.h"
 
 inline constexpr double hertzInMegahertz = 1e6;
 

@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr int formatScmrx = 4096;
 constexpr int externalLinkBaud = 19200;
 constexpr int ageStationAndBase = 4 | 32 | 64;
 
@@ -20,7 +19,7 @@ const char *formatWord(int format)
         return "rtcm23";
     case FormatCmr:
         return "cmr";
-    case formatScmrx:
+    case FormatScmrx:
         return "scmrx";
     default:
         return "rtcm30";

@@ -46,7 +46,7 @@ G2Verdict G2TBD900::Transmit(const MarkedBytes &packet, const RetryPolicy &retry
 G2Verdict G2TBD900::Identify()
 {
     if (is(receiver::Nv3))
-        SendModemPacket(ModemPacketCorrectionInput, bytesOf({5}));
+        SendModemPacket(ModemPacketCorrectionInput, bytesOf({FromExternalPort}));
     else if (m_path == Path::Modem)
         SendModemPacket(ModemPacketTextCommands, bytesOf({0}));
     StopOutput();

@@ -146,7 +146,8 @@ G2Verdict G2Trimble::setUpPort()
     if (port.Port == ReceiverPortIndex)
         return Refuse(CLoadStr(text::PortIsHandhelds));
     G2Steps steps(SendPacket(Application,
-        record(SerialPort, bytesOf({port.Port, baudCode(port.Baud), port.Parity, port.Flow == 2, 0, 0x72}))));
+        record(
+            SerialPort, bytesOf({port.Port, baudCode(port.Baud), port.Parity, port.Flow == HardwareFlow, 0, 0x72}))));
     if (Profile().CorrectionMode != LinkRadio || Profile().Radio.RadioModel != RadioDigital || !isAccepted(steps))
         return steps;
     steps.count(SendPacket(JoinPorts, bytesOf({port.Port - 127, ReceiverPortIndex - 127})));

@@ -14,7 +14,6 @@ using namespace stx;
 
 namespace {
 
-enum CorrectionInput { FromRadio = 3, FromModem = 4, FromExternalPort = 5, FromHandheld = 6 };
 constexpr int passThroughBaud = 19200;
 constexpr int roverStartsMs = 13000, baseStartsMs = 5000;
 

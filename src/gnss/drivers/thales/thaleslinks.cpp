@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int serialPort = 0, internalPort = 3, hardwareFlow = 2;
+constexpr int serialPort = 0, internalPort = 3;
 
 int codeOfBaud(int baud)
 {
@@ -19,7 +19,7 @@ int codeOfBaud(int baud)
 
 const char *radioKind(int model)
 {
-    return model == 4 ? "PDL" : model == 0x200 ? "MGL" : model == 0x200000 ? "ADL" : nullptr;
+    return model == RadioPdl ? "PDL" : model == RadioModule ? "MGL" : model == RadioUhf ? "ADL" : nullptr;
 }
 
 /// Degrees and minutes in one number (DDDMM.MMMM), rounded first so that there are never 60 minutes.
@@ -52,7 +52,7 @@ G2Verdict G2Thales::setUpPort()
     if (port.Port == serialPort) {
         m_portLetter = "A";
         return SendWhileAccepted({{"$PASHS,PRT,A,%d", codeOfBaud(port.Baud)},
-            {"$PASHS,CTS,A,%s", port.Flow == hardwareFlow ? "ON" : "OFF"}});
+            {"$PASHS,CTS,A,%s", port.Flow == HardwareFlow ? "ON" : "OFF"}});
     }
     if (port.Port != internalPort || Profile().CorrectionMode != LinkRadio)
         return G2Verdict::Accepted;
@@ -158,9 +158,9 @@ G2Verdict G2Thales::sendBaseMessages()
         const char *name;
         std::vector<const char *> messages;
     } formats[] = {
-        {FormatRtcm2, 1, "RT2", {"RTC,TYP,3,30", "RTC,TYP,18,1", "RTC,TYP,22,30"}},
-        {FormatRtcm2, 2, "RT2", {"RTC,TYP,1,1", "RTC,TYP,3,30", "RTC,TYP,22,30"}},
-        {FormatRtcm2, 4, "RT2", {"RTC,TYP,1,1", "RTC,TYP,3,30", "RTC,TYP,18,1", "RTC,TYP,22,30"}},
+        {FormatRtcm2, Rtcm2Rtk, "RT2", {"RTC,TYP,3,30", "RTC,TYP,18,1", "RTC,TYP,22,30"}},
+        {FormatRtcm2, Rtcm2Dgps, "RT2", {"RTC,TYP,1,1", "RTC,TYP,3,30", "RTC,TYP,22,30"}},
+        {FormatRtcm2, Rtcm2Both, "RT2", {"RTC,TYP,1,1", "RTC,TYP,3,30", "RTC,TYP,18,1", "RTC,TYP,22,30"}},
         {FormatRtcm3, anyContents, "RT3", {"RTC,TYP,1004,1", "RTC,TYP,1006,30", "RTC,TYP,1012,1", "RTC,TYP,1033,30"}},
         {FormatCmr, anyContents, "CMR", {"CMR,TYP,0,1", "CMR,TYP,1,30", "CMR,TYP,2,30"}},
         {FormatCmrPlus, anyContents, "CMP", {"CMR,TYP,0,1", "CMR,TYP,1,30", "CMR,TYP,2,30", "CMR,TYP,3,1"}},

@@ -45,7 +45,8 @@ void CGPSDlgSeed::labelDeviations()
                                          : text::SeedDeviationEast;
         FormField::of(m_deviations[i])
             ->setLabel(m_fields.isGrid()
-                    ? CLoadStr(text::SeedDeviationOf).arg(m_context.host.Units().GetCoordinateLabel(int(i), 2))
+                    ? CLoadStr(text::SeedDeviationOf)
+                          .arg(m_context.host.Units().GetCoordinateLabel(int(i), CSurveyUtility::OneLetter))
                     : CLoadStr(onEarth));
     }
 }

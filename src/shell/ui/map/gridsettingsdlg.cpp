@@ -15,7 +15,7 @@ C3DSettingsDlg::C3DSettingsDlg(Workbench &bench) : CXGDialog(&bench.frame), m_be
     SetTitle(CLoadStr(text::MapGridTitle));
     SetHelpPage("Map_Grid_Settings.htm");
     SetOkButton(CLoadStr(text::MapGridUse));
-    const bool isNorthingFirst = bench.units.coordinateOrder == 1;
+    const bool isNorthingFirst = bench.units.coordinateOrder == NorthingFirst;
     form()->addHeading(CLoadStr(text::MapGridLevelHeading));
     addLength(bench.units.GetCoordinateLabel(0), isNorthingFirst ? m_grid.origin.y : m_grid.origin.x, false);
     addLength(bench.units.GetCoordinateLabel(1), isNorthingFirst ? m_grid.origin.x : m_grid.origin.y, false);

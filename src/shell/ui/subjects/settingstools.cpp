@@ -57,7 +57,7 @@ void showBarHelp(Workbench &bench)
 void applyDisplay(Workbench &bench)
 {
     const auto &display = bench.settings->display;
-    Theme::current().setDark(display.mapColour == 1);
+    Theme::current().setDark(display.mapColour == display.BlackMap);
     Theme::current().setLargeFont(display.largeFont);
     bench.frame.setMeasuringBarRight(display.instrumentControls);
     bench.mapHost.setLabels({.names = display.labelId,

@@ -71,7 +71,7 @@ void CPageRotTrans::addTranslation()
     const CSurveyUtility &units = m_bench.units;
     addPoint(Translate, text::MoveFrom, m_move.from);
     addPoint(Translate, text::MoveTo, m_move.to);
-    const bool isNorthFirst = units.coordinateOrder == 1;
+    const bool isNorthFirst = units.coordinateOrder == NorthingFirst;
     PntXYZ &offset = m_move.offset;
     int which = 0;
     for (double *value : {isNorthFirst ? &offset.y : &offset.x, isNorthFirst ? &offset.x : &offset.y, &offset.z}) {

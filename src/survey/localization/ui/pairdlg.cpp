@@ -42,7 +42,7 @@ PairDlg::PairDlg(Workbench &bench, SiteFit &fit, const QString &name, const PntX
     };
     m_north = coordinate(0);
     m_east = coordinate(1);
-    if (bench.units.coordinateOrder != 1)
+    if (bench.units.coordinateOrder != NorthingFirst)
         std::swap(m_north, m_east);
     m_elevation = coordinate(2);
     m_usesPlan = form()->addSwitch(CLoadStr(text::PairUsePlan), usesPlan(usage));

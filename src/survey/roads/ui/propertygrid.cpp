@@ -230,7 +230,7 @@ void PropertyGrid::add(const Place &place)
     };
     const Number northing = coordinate(place.northingCaption, &PntXYZ::y),
                  easting = coordinate(place.eastingCaption, &PntXYZ::x);
-    const bool isNorthingFirst = m_units.coordinateOrder == 1;
+    const bool isNorthingFirst = m_units.coordinateOrder == NorthingFirst;
     add(isNorthingFirst ? northing : easting);
     add(isNorthingFirst ? easting : northing);
 }

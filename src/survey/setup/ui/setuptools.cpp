@@ -37,7 +37,7 @@ public:
         add(Backsight, makeBacksightTool(manager, m_backsightQuantity),
             {CLoadStr(text::SetupMode), "total-station", isStation});
         add(StorePoint, makeStoreTool(manager, false), {CLoadStr(text::SetupSideShot), "geo-alt", isOrientedStation});
-        add(StoreChecked, makeStoreTool(manager, true),
+        add(StoreAtOnce, makeStoreTool(manager, true),
             {CLoadStr(text::SetupQuickShot), "lightning", isOrientedStation});
         add(ManualShot, makeManualShotTool(manager), {CLoadStr(text::SetupManualShot), "keyboard", isOrientedStation});
         add(CheckBacksight, makeCheckBacksightTool(manager, m_backsightQuantity),
@@ -45,7 +45,7 @@ public:
         add(CheckShot, makeCheckShotTool(manager), {CLoadStr(text::CheckShotTitle), "check2-circle", measuresPoints});
         add(Benchmark, makeBenchmarkTool(manager), {CLoadStr(text::BenchmarkTitle), "arrow-bar-up", isOrientedStation});
         add(MoveInstrument, makeMoveInstrumentTool(manager), {CLoadStr(text::MoveCaption), "truck", isOrientedStation});
-        bindKey(KeyId::QuickSideShot, StoreChecked);
+        bindKey(KeyId::QuickSideShot, StoreAtOnce);
         bindKey(KeyId::SideShot, StorePoint);
         bindKey(KeyId::TemporaryShot, ShowOnly);
         bindKey(KeyId::OccupyPoint, Backsight);

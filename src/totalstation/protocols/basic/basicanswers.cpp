@@ -62,7 +62,8 @@ void takeTilt(const QByteArray &text, DriverState &state)
 
 void takeAtmosphere(const QByteArray &text, T2EDMConfig &config)
 {
-    enum { Celsius = 0, Fahrenheit = 1, Hectopascals = 0, Millimetres = 1, Inches = 2 };
+    using enum CSurveyUtility::TemperatureUnit;
+    using enum CSurveyUtility::PressureUnit;
     const auto temperature = onlyItem(text, "TE[CF]"), pressure = onlyItem(text, "PR[BMI]");
     const double ppm = numberOf(onlyItem(text, "PPM").value_or(Item()).value);
     T2EDMConfig read{0, 0, ppm, config.words};
@@ -71,8 +72,8 @@ void takeAtmosphere(const QByteArray &text, T2EDMConfig &config)
         read.temperatureCelsius = CSurveyUtility::ConvertTemperature(
             numberOf(temperature->value), temperature->keyword == "TEF" ? Fahrenheit : Celsius, Celsius);
         read.pressureHectopascals = CSurveyUtility::ConvertPressure(numberOf(pressure->value),
-            unit == 'M'       ? Millimetres
-                : unit == 'I' ? Inches
+            unit == 'M'       ? MillimetresOfMercury
+                : unit == 'I' ? InchesOfMercury
                               : Hectopascals,
             Hectopascals);
     }

@@ -202,7 +202,8 @@ void takeInformation(const Reply &reply, int procedure, DriverState &state)
 GeoCom::ReportedPrism readPrism(const Reply &reply, int value)
 {
     const int reflector = reply.whole(value + 1).value_or(0);
-    return {reply.number(value).value_or(undefined), reflector == 1 || reflector == 2 ? reflector : 0};
+    const bool isKnown = reflector == CTarget::PrismReflector || reflector == CTarget::TapeReflector;
+    return {reply.number(value).value_or(undefined), isKnown ? reflector : CTarget::UndefinedReflector};
 }
 
 /// Stores the values of a reply. Returns false if a necessary value is missing or impossible.

@@ -11,7 +11,8 @@ namespace {
 using Word = T2EDMConfig::Word;
 
 enum AtmosphereMode { FromSensors, FromTypedValues, FromTypedPpm, NoCorrection };
-enum { Celsius = 0, Hectopascals = 0, InchesOfMercury = 2 };
+using enum CSurveyUtility::TemperatureUnit;
+using enum CSurveyUtility::PressureUnit;
 
 QList<std::pair<QString, int>> counted(std::initializer_list<int> texts)
 {

@@ -17,8 +17,6 @@
 #include <bit>
 
 namespace {
-constexpr int choicesByOneTap = 2;
-constexpr int choicesByTwoTaps = 3;
 constexpr int longestTap = 16; // pixels; more is a drag
 constexpr int picksOnMap = CEditEx::DistanceFromMap | CEditEx::DirectionFromMap | CEditEx::SecondDistanceFromMap
     | CEditEx::SecondDirectionFromMap;
@@ -83,9 +81,9 @@ void CEditEx::Init(int modes, QWidget *parent)
     m_parent = parent;
     const int tap = KitServices::current().GetTapMode();
     if (m_modes & (FromPointList | FromDatabase | NewPoint))
-        setPlaceholderText(tap == choicesByOneTap ? CLoadStr(text::TapForChoices)
-                : tap == choicesByTwoTaps         ? CLoadStr(text::TapTwiceForChoices)
-                                                  : QString());
+        setPlaceholderText(tap == OneTap ? CLoadStr(text::TapForChoices)
+                : tap == TwoTaps         ? CLoadStr(text::TapTwiceForChoices)
+                                         : QString());
 }
 
 void CEditEx::setTyping(Typing typing)
@@ -135,9 +133,9 @@ void CEditEx::takeTap()
     selectAll();
     m_isSecondTap = false;
     const int tapMode = hasChoices() ? KitServices::current().GetTapMode() : 0;
-    if (tapMode == choicesByOneTap) {
+    if (tapMode == OneTap) {
         QMetaObject::invokeMethod(this, &CEditEx::chooseSource, Qt::QueuedConnection);
-    } else if (tapMode == choicesByTwoTaps) {
+    } else if (tapMode == TwoTaps) {
         // Waits for a second tap first, because the key pad would receive it.
         QTimer::singleShot(tapguard::defaultDelayMs, this, [this, typed = text()] {
             if (!m_isSecondTap && hasFocus() && hasSelectedText() != typed.isEmpty() && text() == typed)
@@ -167,7 +165,7 @@ void CEditEx::mouseDoubleClickEvent(QMouseEvent *event)
 {
     selectAll();
     m_isSecondTap = true;
-    if (event->button() == Qt::LeftButton && hasChoices() && KitServices::current().GetTapMode() == choicesByTwoTaps)
+    if (event->button() == Qt::LeftButton && hasChoices() && KitServices::current().GetTapMode() == TwoTaps)
         QMetaObject::invokeMethod(this, &CEditEx::chooseSource, Qt::QueuedConnection);
 }
 
