@@ -4,7 +4,6 @@
 #include "coding/topostate.h"
 #include "text_answers.h"
 #include "text_coding_ui.h"
-#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -148,7 +147,7 @@ void CFigureListDlg::closeAndRun(const std::function<void(const figure_rec *)> &
 }
 
 // changes are saved already, so Cancel would be wrong
-void CFigureListDlg::showChanged() { SetCancelButton(CLoadStr(text::Done)); }
+void CFigureListDlg::showChanged() { SetDoneButton(); }
 
 void CFigureListDlg::toggleStatus(const figure_rec &figure)
 {
@@ -180,7 +179,7 @@ FigurePointsDlg::FigurePointsDlg(const FigureContext &context, const figure_rec 
     SetTitle(CLoadStr(text::FigurePointsTitle).arg(m_context.figures.GetFigureLabel(&figure)));
     SetHelpPage(QStringLiteral("Figure_List.htm"));
     SetHeaderStyle(CancelOnly);
-    SetCancelButton(CLoadStr(text::Done));
+    SetDoneButton();
     auto *buttons = new ButtonGrid(2);
     m_insert = buttons->add(CLoadStr(text::FigureInsertPoint), "node-plus");
     connect(m_insert, &CBtn::clicked, this, &FigurePointsDlg::insertPoint);

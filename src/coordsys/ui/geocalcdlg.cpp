@@ -6,7 +6,6 @@
 #include "foundation/text.h"
 #include "text_answers.h"
 #include "text_coordsys.h"
-#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -42,7 +41,7 @@ CGeoCalcDlg::CGeoCalcDlg(CGPSPosition &positions, CoordSysHost &host, CSurveyUti
     SetOkButton(CLoadStr(text::ConvertToSecond), QStringLiteral("arrow-down"));
     addButton(CLoadStr(text::ConvertToFirst), QStringLiteral("arrow-up"), ConvertToFirst);
     addButton(CLoadStr(text::ChooseSystems), QStringLiteral("globe"), ChooseSystems);
-    SetCancelButton(CLoadStr(text::Done));
+    SetDoneButton();
     addSide(GeodeticCalculator::First);
     addSide(GeodeticCalculator::Second);
     refresh();

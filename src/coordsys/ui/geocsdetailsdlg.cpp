@@ -3,7 +3,6 @@
 #include "foundation/text.h"
 #include "text_answers.h"
 #include "text_coordsys.h"
-#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -64,7 +63,7 @@ CGeocsDetailsDlg::CGeocsDetailsDlg(geodesy::Dictionary &dictionary, const CSurve
     SetHelpPage(QStringLiteral("system_details.htm"));
     if (m_editor.isReadOnly()) {
         SetHeaderStyle(CancelOnly);
-        SetCancelButton(CLoadStr(text::Done));
+        SetDoneButton();
     } else {
         SetOkButton(CLoadStr(mode == SystemEditor::Edit ? text::SaveSystem : text::AnswerAdd));
     }

@@ -59,7 +59,7 @@ CBackGndMgrDlg::CBackGndMgrDlg(
     SetOkButton(CLoadStr(text::LayerAddButton), QStringLiteral("plus-lg"));
     addButton(CLoadStr(text::LayerDeleteButton), QStringLiteral("trash"), DeleteCommand);
     addButton(CLoadStr(text::LayerPropertiesButton), QStringLiteral("sliders"), PropertiesCommand);
-    SetCancelButton(CLoadStr(text::LayerDoneButton));
+    SetDoneButton();
     m_list->setHeadingsShown(false);
     m_list->setWideColumn(NameColumn);
     auto *page = new QWidget;

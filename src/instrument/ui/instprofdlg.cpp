@@ -4,7 +4,6 @@
 #include "instrument/ui/choicecombo.h"
 #include "text_answers.h"
 #include "text_instrument.h"
-#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -21,7 +20,7 @@ CInstProfDlg::CInstProfDlg(std::vector<InstrumentKindEntry> kinds, InstrumentKin
 {
     SetTitle(CLoadStr(text::InstrumentTitle));
     SetHelpPage(QStringLiteral("Select_Instrument.htm"));
-    SetCancelButton(CLoadStr(text::Done));
+    SetDoneButton();
     QList<std::pair<QString, QString>> captions;
     for (const InstrumentKindEntry &kind : m_kinds)
         captions.append({kind.caption, kind.icon});

@@ -4,7 +4,6 @@
 #include "job/csvtable.h"
 #include "job/raw/rawlines.h"
 #include "text_csv_viewer.h"
-#include "text_uikit.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/controls/touchscroll.h"
@@ -22,7 +21,7 @@ CCSVViewerDlg::CCSVViewerDlg(QWidget *parent)
       m_remarkArea(new TouchScroll)
 {
     SetHeaderStyle(CancelOnly);
-    SetCancelButton(CLoadStr(text::Done));
+    SetDoneButton();
     SetHelpPage(QStringLiteral("table_view.htm"));
     m_grid->setSelectionMode(QAbstractItemView::NoSelection);
     m_remark->setWordWrap(true);

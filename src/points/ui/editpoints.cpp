@@ -220,10 +220,13 @@ void CDlgEditPnts::setButtons()
     const bool isObserved = m_shot && !(m_flags & PointEntry::HasPlainButtons);
     if (m_flags & PointEntry::IsViewOnly) {
         SetHeaderStyle(CancelOnly);
-        SetCancelButton(CLoadStr(text::Done));
+        SetDoneButton();
         return;
     }
-    SetCancelButton(CLoadStr(storedCount > 0 ? text::Done : text::Cancel)); // points stored before are kept
+    if (storedCount > 0) // these points are kept
+        SetDoneButton();
+    else
+        SetCancelButton(CLoadStr(text::Cancel), "x-lg");
     SetHeaderStyle(isObserved && !(m_flags & PointEntry::HidesTraverseButton) ? OkExtraCancel : OkCancel);
     if (isObserved && (m_flags & PointEntry::IsNextStation)) {
         SetOkButton(CLoadStr(text::StoreTraverse), QStringLiteral("diagram-2"));

@@ -177,8 +177,8 @@ void CCgPointDBFDlg::ShowDatabase(int mode)
     if (m_model.isSearch()) // the last search would hide the other points
         m_model.showAll();
     SetHeaderStyle(mode == Pick ? OkCancel : CancelOnly);
-    cancelButton()->setRole(CBtn::Plain); // before SetCancelButton(), whose icon depends on the role
-    SetCancelButton(CLoadStr(mode == Pick ? text::Cancel : text::Done));
+    cancelButton()->setRole(CBtn::Plain); // before SetDoneButton(), whose icon depends on the role
+    mode == Pick ? SetCancelButton(CLoadStr(text::Cancel), "x-lg") : SetDoneButton();
     m_several->setVisible(mode == Manage);
     m_several->setChecked(false);
     m_list->setSelectionMode(mode == Pick ? QAbstractItemView::SingleSelection : QAbstractItemView::ExtendedSelection);

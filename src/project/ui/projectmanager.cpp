@@ -52,7 +52,10 @@ CDlgStart::CDlgStart(
     SetTitle(CLoadStr(text::ProjectsTitle));
     SetHelpPage("project_manager.htm");
     SetOkButton(CLoadStr(text::OpenProject), "folder2-open");
-    SetCancelButton(CLoadStr(openFolder.isEmpty() ? text::ExitProgram : text::ExitProjects), "box-arrow-right");
+    if (openFolder.isEmpty())
+        SetCancelButton(CLoadStr(text::ExitProgram), "box-arrow-right");
+    else
+        SetCancelButton(CLoadStr(text::ExitProjects), "arrow-left");
     m_newButton = addButton(CLoadStr(text::NewProject), "plus-lg", New);
     m_deleteButton = addButton(CLoadStr(text::DeleteProject), "trash", Delete);
     addButton(CLoadStr(text::AdminTitle), "shield-lock", Admin)->hide(); // not needed while nothing ends this mode

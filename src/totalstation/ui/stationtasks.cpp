@@ -14,6 +14,7 @@
 #include "text_app.h"
 #include "text_totalstation.h"
 #include "text_totalstation_ui.h"
+#include "text_uikit.h"
 #include "totalstation/totalstationinstrument.h"
 #include "totalstation/ui/level/t2leveldlg.h"
 #include "totalstation/ui/pages/limitpages.h"
@@ -124,7 +125,7 @@ void TotalStationTools::showInformation()
         return;
     CTextDlg dialog;
     dialog.SetHeaderStyle(CXGDialog::OkOnly);
-    dialog.SetOkButton(CLoadStr(text::StationDone));
+    dialog.SetOkButton(CLoadStr(text::Done));
     dialog.DoModal(title, m_station.infoText(), true);
 }
 

@@ -2,9 +2,9 @@
 
 #include "foundation/text.h"
 #include "gnss/profile/g2config.h"
-#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_base.h"
+#include "text_uikit.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
@@ -18,7 +18,7 @@ CPageGPSCfgRef::CPageGPSCfgRef(CGPSConfig &config, QWidget *parent)
       m_satellites(form()->addNumber(CLoadStr(text::BaseLimitSatellites)))
 {
     SetTitle(CLoadStr(text::BaseLimitsTitle));
-    SetOkButton(CLoadStr(text::AnswerDone));
+    SetOkButton(CLoadStr(text::Done));
     SetHelpPage(QStringLiteral("gps_reference.htm"));
     SetHeaderStyle(OkOnly);
     FillControls();

@@ -3,10 +3,10 @@
 #include "foundation/text.h"
 #include "gnss/drivers/g2tasks.h"
 #include "gnss/ui/receiverwait.h"
-#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_keyword.h"
 #include "text_gnss_services.h"
+#include "text_uikit.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -23,7 +23,7 @@ constexpr int manualMode = 2;
 CGPSDlgGlonassBias::CGPSDlgGlonassBias(G2 &gnss, QWidget *parent) : CXGDialog(parent), m_gnss(gnss)
 {
     SetTitle(CLoadStr(text::GlonassBias));
-    SetOkButton(CLoadStr(text::AnswerDone));
+    SetOkButton(CLoadStr(text::Done));
     SetHelpPage(QStringLiteral("select_gps_task.htm"));
     SetHeaderStyle(OkOnly);
     m_modes = form()->addCombo(CLoadStr(text::GlonassBiasMode), CLoadStr(text::GlonassBiasModes).split(u'|'));

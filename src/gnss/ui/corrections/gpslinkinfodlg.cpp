@@ -19,7 +19,7 @@ constexpr int maxSections = 3;
 CGPSDlgLinkInfo::CGPSDlgLinkInfo(GnssContext &context, QWidget *parent) : CXGDialog(parent), m_context(context)
 {
     SetHeaderStyle(OkOnly);
-    SetOkButton(CLoadStr(text::Done), {});
+    SetOkButton(CLoadStr(text::Done));
     for (int i = 0; i < maxSections; ++i) {
         QLabel *heading = form()->addHeading({});
         m_sections.append({heading, form()->addValues({})});

@@ -10,7 +10,6 @@
 #include "text_gnss.h"
 #include "text_gnss_corrections.h"
 #include "text_gnss_ui.h"
-#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -27,7 +26,7 @@ CPageGPSCfgLnk::CPageGPSCfgLnk(GnssContext &context, QWidget *parent)
 {
     SetTitle(CLoadStr(text::LinkPageTitle));
     SetHelpPage(QStringLiteral("gps_correction_link.htm"));
-    SetCancelButton(CLoadStr(text::Done));
+    SetDoneButton();
     constexpr int labels[LinkPage::RowCount] = {text::LinkLabel, text::PortOfReceiver, text::PortSpeed,
         text::PortParity, text::PortDataBits, text::PortStopBits, text::LinkFlowLabel, text::LinkFormatLabel,
         text::LinkContentLabel, text::LinkStationLabel};

@@ -24,7 +24,7 @@ CPageGPSCfgMod::CPageGPSCfgMod(G2 &gnss, QWidget *parent)
     SetTitle(CLoadStr(text::ModemPageTitle));
     SetHelpPage(QStringLiteral("gps_correction_source.htm"));
     SetHeaderStyle(CancelOnly);
-    SetCancelButton(CLoadStr(text::ModemPageDone), QStringLiteral("check-lg"));
+    SetDoneButton();
     setContent(m_tree);
     connect(m_tree, &COptionTree::committed, this, &CPageGPSCfgMod::store);
     BuildTree();

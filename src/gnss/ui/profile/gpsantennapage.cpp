@@ -4,9 +4,9 @@
 #include "gnss/ui/receiverwait.h"
 #include "instrument/ui/choicecombo.h"
 #include "job/points/pointreport.h"
-#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
+#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -22,7 +22,7 @@ CPageGPSCfgAnt::CPageGPSCfgAnt(GnssContext &context, QWidget *parent)
       m_page(context.gnss, context.host)
 {
     SetTitle(CLoadStr(text::AntennaTitle));
-    SetOkButton(CLoadStr(text::AnswerDone));
+    SetOkButton(CLoadStr(text::Done));
     SetHelpPage(QStringLiteral("gps_antenna_configuration.htm"));
     SetHeaderStyle(OkOnly);
     m_height = form()->addNumber(CLoadStr(text::AntennaHeight), {}, shownLength(0, context.host.Units()).unit);

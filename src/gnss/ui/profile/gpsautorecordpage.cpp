@@ -3,9 +3,9 @@
 #include "foundation/text.h"
 #include "instrument/ui/choicecombo.h"
 #include "job/points/pointreport.h"
-#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
+#include "text_uikit.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -16,7 +16,7 @@ CPageGPSCfgAuto::CPageGPSCfgAuto(CGPSConfig &config, const CSurveyUtility &units
       m_page(config, units)
 {
     SetTitle(CLoadStr(text::AutoRecordTitle));
-    SetOkButton(CLoadStr(text::AnswerDone));
+    SetOkButton(CLoadStr(text::Done));
     SetHelpPage(QStringLiteral("GPS_Auto_Recording.htm"));
     SetHeaderStyle(OkOnly);
     m_method = form()->addCombo(CLoadStr(text::RecordMethod));

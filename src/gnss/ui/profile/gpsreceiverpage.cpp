@@ -11,7 +11,6 @@
 #include "text_gnss_corrections.h"
 #include "text_gnss_ui.h"
 #include "text_link.h"
-#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -61,7 +60,7 @@ CPageGPSCfgSen::CPageGPSCfgSen(GnssContext &context, QWidget *parent)
 {
     SetTitle(CLoadStr(text::ReceiverPageTitle));
     SetHelpPage(QStringLiteral("gps_model_and_communication.htm"));
-    SetCancelButton(CLoadStr(text::Done));
+    SetDoneButton();
     m_status = new CStaticEx({}, 18, 700);
     m_status->setContentsMargins(8, 0, 8, 0);
     form()->addWidget(m_status);

@@ -2,9 +2,9 @@
 
 #include "foundation/text.h"
 #include "foundation/undefined.h"
-#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
+#include "text_uikit.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/optiontree.h"
 #include "units/surveyutility.h"
@@ -17,7 +17,7 @@ CPageGPSCfgTol::CPageGPSCfgTol(CGPSConfig &config, const CSurveyUtility &units, 
       m_tree(new COptionTree)
 {
     SetTitle(CLoadStr(text::ToleranceSetTitle).arg(set + 1));
-    SetOkButton(CLoadStr(text::AnswerDone));
+    SetOkButton(CLoadStr(text::Done));
     SetHelpPage(QStringLiteral("Tolerance_Modes.htm"));
     SetHeaderStyle(OkOnly);
     m_description = m_tree->addEdit(nullptr, CLoadStr(text::ToleranceSetName), m_page.Set().Desc);

@@ -5,7 +5,6 @@
 #include "instrument/ui/choicecombo.h"
 #include "text_answers.h"
 #include "text_gnss_services.h"
-#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -30,7 +29,7 @@ CGPSDlgLogCtrl::CGPSDlgLogCtrl(GnssContext &context, QWidget *parent)
     const ReceiverModelRecord &model = m_gnss.Config.Model;
     SetTitle(CLoadStr(text::LogTitle));
     SetHelpPage(QStringLiteral("GPS_Raw_Data_Logging.htm"));
-    SetCancelButton(CLoadStr(text::Done));
+    SetDoneButton();
     m_name = form()->addText(CLoadStr(text::LogNameLabel));
     m_rate = form()->addCombo(CLoadStr(text::LogRateLabel));
     m_format = form()->addCombo(CLoadStr(text::LogFormatLabel));
@@ -202,7 +201,7 @@ CGPSDlgLogView::CGPSDlgLogView(G2 &gnss, QWidget *parent)
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::LogDeleteButton), QStringLiteral("trash"));
     SetExtraButton(CLoadStr(text::LogDeleteAllButton), QStringLiteral("trash3"));
-    SetCancelButton(CLoadStr(text::Done));
+    SetDoneButton();
     okButton()->setEnabled(gnss.Config.Model.LogFilesAction2);
     extraButton()->setEnabled(gnss.Config.Model.LogFilesAction1);
     m_grid->setEmptyText(CLoadStr(text::LogNoFiles));

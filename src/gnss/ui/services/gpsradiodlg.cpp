@@ -8,7 +8,6 @@
 #include "text_answers.h"
 #include "text_gnss_radio.h"
 #include "text_gnss_services.h"
-#include "text_uikit.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 namespace {
@@ -56,7 +55,7 @@ public:
         SetTitle(m_page.title());
         if (!m_page.isQueried()) {
             SetHeaderStyle(CancelOnly);
-            SetCancelButton(CLoadStr(text::Done), QStringLiteral("check-lg"));
+            SetDoneButton();
         }
     }
 

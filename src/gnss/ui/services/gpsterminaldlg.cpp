@@ -3,7 +3,6 @@
 #include "foundation/text.h"
 #include "text_gnss.h"
 #include "text_gnss_services.h"
-#include "text_uikit.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/touchscroll.h"
@@ -33,7 +32,7 @@ CGPSDlgTerminal::CGPSDlgTerminal(G2 &gnss, TerminalMemory &memory, QWidget *pare
     SetOkButton(CLoadStr(text::TerminalSend), QStringLiteral("send"));
     SetExtraButton(CLoadStr(text::TerminalClear), QStringLiteral("eraser"));
     addButton(CLoadStr(text::TerminalScript), QStringLiteral("file-earmark-text"), scriptCommand);
-    SetCancelButton(CLoadStr(text::Done));
+    SetDoneButton();
     m_output->setReadOnly(true);
     m_output->setTextInteractionFlags(Qt::NoTextInteraction);
     m_output->setMaximumBlockCount(maxLines);

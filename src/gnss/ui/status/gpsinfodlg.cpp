@@ -10,7 +10,7 @@ CGPSDlgInfo::CGPSDlgInfo(G2 &gnss, QWidget *parent) : CXGDialog(parent), m_gnss(
     SetTitle(CLoadStr(text::ReceiverInformationTitle));
     SetHelpPage(QStringLiteral("GPS_Sensor_Information.htm"));
     SetHeaderStyle(OkOnly);
-    SetOkButton(CLoadStr(text::Done), {});
+    SetOkButton(CLoadStr(text::Done));
     FillInfo();
     connect(&gnss, &G2::taskFinished, this, [this] {
         m_isAsking = false;
@@ -40,7 +40,7 @@ CGPSDlgDatumInfo::CGPSDlgDatumInfo(const GnssContext &context) : m_context(conte
     SetTitle(CLoadStr(text::PositionInformationTitle));
     SetHelpPage(QStringLiteral("GPS_Position_Information.htm"));
     SetHeaderStyle(OkOnly);
-    SetOkButton(CLoadStr(text::Done), {});
+    SetOkButton(CLoadStr(text::Done));
     connect(&m_timer, &QTimer::timeout, this, &CGPSDlgDatumInfo::Refresh);
     m_timer.start(1000);
     Refresh();

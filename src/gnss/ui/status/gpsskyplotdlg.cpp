@@ -52,7 +52,7 @@ void CGPSDlgSkyPlot::SetMode(int mode)
         QString::fromLatin1(mode == Constellations ? "check-lg"
                 : mode == Plot                     ? "list-ul"
                                                    : "broadcast"));
-    SetCancelButton(CLoadStr(text::Done));
+    SetDoneButton();
     SetExtraButton(CLoadStr(text::ConstellationsTitle), {});
     if (mode == Constellations)
         buildSystems();

@@ -72,7 +72,7 @@ CTriangleDlg::CTriangleDlg(const CSurveyUtility &units, Triangle &triangle, QWid
     SetTitle(CLoadStr(text::TriangleTitle));
     SetHelpPage("Triangle.htm");
     SetOkButton(CLoadStr(text::TriangleSolve));
-    SetCancelButton(CLoadStr(text::CogoDone));
+    SetDoneButton();
     m_case = form()->addCombo(CLoadStr(text::TriangleGiven),
         {CLoadStr(text::TriangleSSS), CLoadStr(text::TriangleASA), CLoadStr(text::TriangleAAS),
             CLoadStr(text::TriangleSAS), CLoadStr(text::TriangleSSA)});

@@ -54,7 +54,7 @@ CMultiSetListDlg::CMultiSetListDlg(CSetupManager &manager, MultiSetWork &work)
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::SetsMeasure), QStringLiteral("bullseye"));
     SetExtraButton(CLoadStr(text::SetsReview), QStringLiteral("table"));
-    SetCancelButton(CLoadStr(text::ControlDone));
+    SetDoneButton();
 
     m_name->Init(CEditEx::FromKeyPad);
     auto *field = new FormField(CLoadStr(text::SetsNewTarget), m_name);

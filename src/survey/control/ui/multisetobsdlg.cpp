@@ -13,6 +13,7 @@
 #include "text_answers.h"
 #include "text_control.h"
 #include "text_setup.h"
+#include "text_uikit.h"
 #include "totalstation/totalstationinstrument.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
@@ -54,7 +55,7 @@ CMultiSetObsDlg::CMultiSetObsDlg(CSetupManager &manager, MultiSetWork &work)
     SetTitle(CLoadStr(text::SetsObservations));
     SetHelpPage(QStringLiteral("measurement_mode_muti_set.htm"));
     SetOkButton(CLoadStr(m_target.isBacksight ? text::SetsStoreBacksight : text::SetsStorePoint));
-    SetCancelButton(CLoadStr(text::ControlBack));
+    SetCancelButton(CLoadStr(text::Back), "arrow-left");
     if (m_sets.isInForce && manager.IsInstrumentOriented()) // the height may have been corrected since
         m_sets.orientation.instrumentHeight = m_bench.job.orientation.instrumentHeight;
     m_summary->setTextFormat(Qt::PlainText);

@@ -68,7 +68,7 @@ CRawToolbar::CRawToolbar(CSetupManager &manager)
     SetHelpPage(QStringLiteral("raw_file_editor.htm"));
     SetHeaderStyle(OkExtraCancel);
     SetExtraButton(CLoadStr(text::RawRecompute), QStringLiteral("arrow-repeat"));
-    SetCancelButton(CLoadStr(text::ControlDone));
+    SetDoneButton();
     setPrimaryButton(cancelButton());
     makeButtons();
     m_record->setMinimumHeight(Theme::smallestTarget); // so that the list doesn't move between long and short records

@@ -39,7 +39,7 @@ CResectionDlg::CResectionDlg(CResection &resection, const ReductionRules &rules,
     SetTitle(CLoadStr(text::ResectionObservations));
     SetHelpPage(QStringLiteral("measurement-mode-reference-point.htm"));
     SetHeaderStyle(CancelOnly);
-    SetCancelButton(CLoadStr(text::ControlDone));
+    SetDoneButton();
     m_height = addButton(CLoadStr(text::ResectionPrism), QStringLiteral("prism"), prismHeight);
     m_status->setTextFormat(Qt::PlainText);
     m_status->setWordWrap(true);

@@ -26,7 +26,7 @@ CTravCloseDlg::CTravCloseDlg(Workbench &bench, const TraverseClosing &closing, c
     SetTitle(CLoadStr(text::TravCloseTitle));
     SetHelpPage(QStringLiteral("traverse_report.htm"));
     SetHeaderStyle(CancelOnly);
-    SetCancelButton(CLoadStr(text::ControlDone));
+    SetDoneButton();
     m_values = form()->addValues({});
     form()->addHeading(CLoadStr(text::TravAdjust));
     const auto buttons = form()->addButtons({{CLoadStr(text::TravAngles), {}}, {CLoadStr(text::TravCoordinates), {}},

@@ -25,7 +25,7 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_b
     SetTitle(CLoadStr(text::TravTitle));
     SetHelpPage(QStringLiteral("traverse_report.htm"));
     SetOkButton(CLoadStr(text::TravReport), QStringLiteral("journal-text"));
-    SetCancelButton(CLoadStr(text::ControlDone));
+    SetDoneButton();
 
     reloadTraverse(bench.points, bench.job);
     m_traverse = traverseOf(bench.job);

@@ -41,7 +41,7 @@ CLTPairsDlg::CLTPairsDlg(Workbench &bench, SiteFit &fit)
     SetTitle(CLoadStr(text::PairsTitle));
     SetHelpPage(QStringLiteral("transformation_setup.htm"));
     SetOkButton(CLoadStr(text::PairsCompute), "calculator");
-    SetCancelButton(CLoadStr(text::FitDone));
+    SetDoneButton();
     m_new = addButton(CLoadStr(text::PairsNew), "plus-lg", NewCommand);
     addButton(CLoadStr(text::PairsEdit), "pencil", EditCommand);
 

@@ -29,7 +29,7 @@ CLTParamDlg::CLTParamDlg(Workbench &bench, Instruments &instruments, SiteFit &fi
     SetTitle(CLoadStr(text::FitTitle));
     SetHelpPage(QStringLiteral("transformation_setup.htm"));
     SetOkButton(CLoadStr(text::FitApply));
-    SetCancelButton(CLoadStr(text::FitDone));
+    SetDoneButton();
     const auto buttons
         = form()->addButtons({{CLoadStr(text::FitPairs), "list-ul"}, {CLoadStr(text::FitScaleFromGnss), "rover"}});
     m_scaleFromGnss = buttons[1];

@@ -31,7 +31,7 @@ CPageRotTrans::CPageRotTrans(Workbench &bench, Memory &memory)
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::MoveRun));
     SetExtraButton(CLoadStr(text::MoveUndo), "arrow-counterclockwise");
-    SetCancelButton(CLoadStr(text::FitDone));
+    SetDoneButton();
     m_panelButtons = form()->addButtons({{CLoadStr(text::MoveRotatePanel), {}},
         {CLoadStr(text::MoveTranslatePanel), {}}, {CLoadStr(text::MoveScalePanel), {}}});
     for (const Panel panel : {Rotate, Translate, Scale}) {

@@ -37,7 +37,7 @@ public:
         SetHelpPage(isRemoteHeight ? QStringLiteral("Measurement_Mode_Remote_Height.htm")
                                    : QStringLiteral("Measurement_Mode_Angle_Offset.htm"));
         SetOkButton(CLoadStr(text::MethodStore));
-        SetCancelButton(CLoadStr(text::MethodDone));
+        SetDoneButton();
         m_sight = addButton(CLoadStr(text::AngleColumnSight), "eye", Sight);
         m_prism = addButton(CLoadStr(text::AngleColumnPrism), "prism", Prism);
         m_status->setWordWrap(true);

@@ -33,7 +33,7 @@ LineMethodDlg::LineMethodDlg(CSetupManager &manager, LineShots &shots, const Tex
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::MethodMeasure), QStringLiteral("total-station"));
     SetExtraButton(CLoadStr(text::MethodStore), QStringLiteral("check-lg"));
-    SetCancelButton(CLoadStr(text::MethodDone));
+    SetDoneButton();
     // The gap leaves room for a scroll bar.
     m_grid->setFixedHeight((slotCount() + 1) * Theme::current().rowHeight() + Theme::gap);
     form()->addWidget(m_grid);

@@ -143,7 +143,7 @@ CTrilaterationDlg::CTrilaterationDlg(CSetupManager &manager, Trilaterations &wor
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::TrilatFromA), QStringLiteral("rulers"));
     SetExtraButton(CLoadStr(text::TrilatFromB), QStringLiteral("rulers"));
-    SetCancelButton(CLoadStr(text::MethodDone));
+    SetDoneButton();
     auto *top = new CForm;
     top->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     m_a = addPoint(*top, text::TrilatPointA, work.a);

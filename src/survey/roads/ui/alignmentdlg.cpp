@@ -19,7 +19,7 @@ CAlignmentDlg::CAlignmentDlg(Workbench &bench, ProjectRoads &roads, bool offersS
       m_offersStaking(offersStaking)
 {
     SetOkButton(CLoadStr(text::RoadOpenButton), QStringLiteral("folder2-open"));
-    SetCancelButton(CLoadStr(text::RoadDoneButton));
+    SetDoneButton();
     setEmptyText(text::RoadNoneYet);
     showProjectAsBackground();
     addAction(text::RoadNewButton, [this] { createRoad(); });

@@ -103,7 +103,7 @@ CAlignStakeDlg::CAlignStakeDlg(
     SetOkButton(CLoadStr(text::RoadStakePointButton), QStringLiteral("stake"));
     SetExtraButton(CLoadStr(text::RoadStakeSlopeButton), QStringLiteral("graph-up"));
     addButton(CLoadStr(text::RoadStakeRoadButton), QStringLiteral("signpost-split"), OpenRoad);
-    SetCancelButton(CLoadStr(text::RoadDoneButton));
+    SetDoneButton();
     addStationRow();
     addOffsetRows();
     addIntervalRow();

@@ -24,7 +24,7 @@ CCurveEditor::CCurveEditor(Workbench &bench, const RoadDraft *draft, int index)
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::CurveStoreEnd), QStringLiteral("geo-alt"));
     SetExtraButton(CLoadStr(text::CurveStoreCentre), QStringLiteral("bullseye"));
-    SetCancelButton(CLoadStr(text::RoadDoneButton));
+    SetDoneButton();
 }
 
 bool CCurveEditor::SetCurve(Curve &curve)

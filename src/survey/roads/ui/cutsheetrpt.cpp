@@ -9,7 +9,6 @@
 #include "shell/ui/workbench.h"
 #include "survey/stakeout/stakereport.h"
 #include "text_road_staking.h"
-#include "text_survey_roads.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -31,7 +30,7 @@ CCutSheetRpt::CCutSheetRpt(Workbench &bench)
     SetOkButton(CLoadStr(text::CutSheetWrite), QStringLiteral("clipboard-data"));
     SetExtraButton(CLoadStr(text::CutSheetShow), QStringLiteral("eye"));
     addButton(CLoadStr(text::CutSheetOpen), QStringLiteral("folder2-open"), OpenSaved);
-    SetCancelButton(CLoadStr(text::RoadDoneButton));
+    SetDoneButton();
 
     using enum StakeReportType;
     constexpr std::tuple<int, int, StakeReportType> layouts[]

@@ -216,7 +216,7 @@ void CProfileEditor::query()
     RowEditor page(m_bench, CLoadStr(text::ProfileQueryTitle), profileHelp,
         [this](scene::Key segment) { return sketchProfile(m_bench.model, segment, m_profile, m_distance, -1); });
     page.SetHeaderStyle(CancelOnly);
-    page.SetCancelButton(CLoadStr(text::RoadDoneButton));
+    page.SetDoneButton();
     page.grid().addStation(m_stations,
         {text::ProfileStation, Station, [this] { return m_stations.distanceToInternal(m_distance); },
             [this](double station) { m_distance = m_stations.internalToDistance(station); }});

@@ -14,6 +14,7 @@
 #include "survey/setup/setuprecord.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
+#include "text_uikit.h"
 #include "totalstation/profile/profilet2.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -52,7 +53,7 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
     SetTitle(CLoadStr(text::CheckBsTitle));
     SetHelpPage(QStringLiteral("check_backsight.htm"));
     SetHeaderStyle(OkOnly);
-    SetOkButton(CLoadStr(text::StationDone));
+    SetOkButton(CLoadStr(text::Done));
     auto *differences = new LimitsList;
     differences->addRow({CLoadStr(text::CheckBsCircle), {}, units.FormatAngle(m_check.readingDifference),
         LimitsList::stateOf(m_check.readingDifference * 3600, profile.ToleranceHorzAngle)});
@@ -113,7 +114,7 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check) : m_bench
     SetSubtitle(check.known.name + QStringLiteral("  ") + check.known.code);
     SetHelpPage(QStringLiteral("check_shot.htm"));
     SetOkButton(CLoadStr(text::CheckShotStore)); // opens the page that stores it
-    SetCancelButton(CLoadStr(text::StationDone), QStringLiteral("check-lg"));
+    SetDoneButton();
     setPrimaryButton(cancelButton());
     const DifferenceText inHeight = describeDifference(DifferenceText::Elevation, -check.difference().z, units);
     form()->addValues({{CLoadStr(text::CheckShotDistance), units.FormatDistance(check.distance())},

@@ -93,7 +93,7 @@ CT2ScanDlg::CT2ScanDlg(CSetupManager &manager) : m_manager(manager), m_tools(man
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::ScanStart), QStringLiteral("grid-3x3"));
     SetExtraButton(CLoadStr(text::ScanCorners), QStringLiteral("bounding-box"));
-    SetCancelButton(CLoadStr(text::RobotDone));
+    SetDoneButton();
     m_count = form()->addNote({});
     for (const auto &[label, value] :
         {std::pair<int, double ScanGrid::*>(text::ScanHorizontalStart, &ScanGrid::horizontalStart),

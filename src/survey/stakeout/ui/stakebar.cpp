@@ -360,7 +360,7 @@ void CStakeBar::run(int command)
         ResultPage page(CLoadStr(text::StkInfo),
             stakeInformation(m_controller.way(), m_controller.target(), m_controller.GetTurnTarget(), m_bench.units));
         page.SetSubtitle(stakeTitle(m_controller.target(), m_bench.units));
-        page.SetCancelButton(CLoadStr(text::StkDone));
+        page.SetDoneButton();
         page.DoModal();
         break;
     }

@@ -51,7 +51,7 @@ CStakeListDlg::CStakeListDlg(Workbench &bench, InstrumentKind instrument, std::u
     SetTitle(CLoadStr(text::StkListTitle));
     SetHelpPage(QStringLiteral("staking_list.htm"));
     SetOkButton(CLoadStr(text::StkStake), QStringLiteral("stake"));
-    SetCancelButton(CLoadStr(text::StkDone));
+    SetDoneButton();
     m_grid->setWideColumn(1);
     m_grid->setTwoLines({0, 2}, {1, 3});
     m_grid->setEmptyText(CLoadStr(text::StkListEmpty));

@@ -59,7 +59,7 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces)
     SetTitle(CLoadStr(text::SurfacesTitle));
     SetHelpPage(QStringLiteral("surface_sets.htm"));
     SetHeaderStyle(CancelOnly);
-    SetCancelButton(CLoadStr(text::SurfaceDoneButton));
+    SetDoneButton();
 
     auto *content = new QWidget;
     m_list = new GridView(&m_rows, content);

@@ -42,7 +42,7 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     SetTitle(CLoadStr(text::VolumeTitle));
     SetHelpPage(QStringLiteral("Volume_Calculation.htm"));
     SetOkButton(CLoadStr(text::VolumeCompute), QStringLiteral("calculator"));
-    SetCancelButton(CLoadStr(text::SurfaceDoneButton));
+    SetDoneButton();
     const QStringList names = surfaces.names();
 
     m_top = form()->addCombo(CLoadStr(text::VolumeTopLabel));

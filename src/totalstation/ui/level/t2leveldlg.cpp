@@ -5,6 +5,7 @@
 #include "shell/ui/workbench.h"
 #include "text_totalstation.h"
 #include "text_totalstation_ui.h"
+#include "text_uikit.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -51,7 +52,7 @@ CT2LevelBaseDlg::CT2LevelBaseDlg(TotalStationTools &tools, CLevelBubbleLogic::Di
     SetTitle(CLoadStr(text::LevelTitle));
     SetHelpPage(QStringLiteral("check_level.htm"));
     SetHeaderStyle(OkOnly);
-    SetOkButton(CLoadStr(text::StationDone));
+    SetOkButton(CLoadStr(text::Done));
     display.circleRadius = LevelView::circleRadius;
     display.vialDivision = LevelView::vialDivision;
     m_logic.SetDisplay(display);

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "text_totalstation_ui.h"
+#include "text_uikit.h"
 #include "totalstation/t2.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/switchbtn.h"
@@ -16,7 +17,7 @@ LimitsPage::LimitsPage(T2 &station, const CSurveyUtility &units, int title, cons
     SetTitle(CLoadStr(title));
     SetHelpPage(helpPage);
     SetHeaderStyle(OkOnly);
-    SetOkButton(CLoadStr(text::StationDone));
+    SetOkButton(CLoadStr(text::Done));
 }
 
 void LimitsPage::addDistance(int label, CProfileT2::Tolerance kind)

@@ -42,7 +42,7 @@ CT2CfgMakeDlg::CT2CfgMakeDlg(TotalStationTools &tools) : m_tools(tools), m_stati
     SetHelpPage(QStringLiteral("model_and_communication.htm"));
     SetHeaderStyle(tools.showRadioPage ? OkExtraCancel : OkCancel);
     SetExtraButton(CLoadStr(text::MakePageRadio), QStringLiteral("broadcast"));
-    SetCancelButton(CLoadStr(text::StationDone));
+    SetDoneButton();
     m_make = addChoice(text::MakePageMake, [this](int make) { chooseModel(t2::GetNextModelId(t2::ModelId(make))); });
     for (const t2::ModelId make : t2::makes())
         if (t2::GetNextModelId(make) != t2::noFurtherModel)

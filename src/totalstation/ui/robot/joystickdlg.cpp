@@ -73,7 +73,7 @@ CT2JoystickDlg::CT2JoystickDlg(TotalStationTools &tools) : m_tools(tools)
     SetHelpPage(QStringLiteral("joystick.htm"));
     SetSubtitle(CLoadStr(text::JoystickStopped));
     SetHeaderStyle(CancelOnly);
-    SetCancelButton(CLoadStr(text::RobotDone));
+    SetDoneButton();
     auto *pad = new QWidget;
     auto *grid = new QGridLayout(pad);
     grid->setSpacing(0);

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "text_robot.h"
+#include "text_uikit.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/forms/form.h"
@@ -29,7 +30,7 @@ CT2CfgRadioDlg::CT2CfgRadioDlg(TotalStationTools &tools) : m_tools(tools), m_rad
     SetTitle(CLoadStr(text::RadioPageTitle));
     SetHelpPage(QStringLiteral("radio_configuration.htm"));
     SetHeaderStyle(OkOnly);
-    SetOkButton(CLoadStr(text::RobotDone));
+    SetOkButton(CLoadStr(text::Done));
     const ModelId id = tools.station().GetProfile().ModelId;
     CComboEx *link = form()->addCombo(CLoadStr(text::RadioLinkLabel));
     for (const auto &[kind, caption] : linksOf(id)) {

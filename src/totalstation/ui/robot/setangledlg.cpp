@@ -26,7 +26,7 @@ CT2SetAngleDlg::CT2SetAngleDlg(TotalStationTools &tools)
     SetTitle(CLoadStr(text::TurnTitle));
     SetHelpPage(QStringLiteral("set_angle.htm"));
     SetHeaderStyle(CancelOnly);
-    SetCancelButton(CLoadStr(text::RobotDone));
+    SetDoneButton();
     QList<CBtn *> buttons
         = form()->addButtons({{CLoadStr(text::TurnToButton), "bullseye"}, {CLoadStr(text::TurnByButton), "plus-lg"}});
     buttons += form()->addButtons({{CLoadStr(text::TurnLeftButton), "arrow-counterclockwise"},
@@ -96,7 +96,7 @@ CT2CfgSearchDlg::CT2CfgSearchDlg(TotalStationTools &tools)
     SetTitle(CLoadStr(text::SearchPageTitle));
     SetHelpPage(QStringLiteral("search_settings.htm"));
     SetHeaderStyle(CancelOnly);
-    SetCancelButton(CLoadStr(text::RobotDone));
+    SetDoneButton();
     for (const auto &[mode, name] : modes)
         if (tools.station().model().SupportsSearchMode(mode))
             m_mode->AddItem(CLoadStr(name), mode);

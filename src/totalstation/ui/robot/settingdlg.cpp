@@ -41,7 +41,7 @@ CT2SettingDlg::CT2SettingDlg(TotalStationTools &tools, Units &units)
     SetTitle(CLoadStr(text::TreeTitle));
     SetHelpPage(QStringLiteral("instrument_options.htm"));
     SetHeaderStyle(CancelOnly);
-    SetCancelButton(CLoadStr(text::RobotDone));
+    SetDoneButton();
     setContent(m_tree);
     Build();
     connect(m_tree, &COptionTree::committed, this, &CT2SettingDlg::takeChange);

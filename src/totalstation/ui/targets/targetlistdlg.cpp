@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "text_answers.h"
 #include "text_totalstation_ui.h"
+#include "text_uikit.h"
 #include "totalstation/targets/constanttext.h"
 #include "totalstation/ui/targets/targetwords.h"
 #include "uikit/ui/controls/btn.h"
@@ -49,7 +50,7 @@ CTargetListDlg::CTargetListDlg(CTargetCollection &targets, int selected, t2::Mod
     SetHelpPage(byMake<QString>(t2::GetGeoComFamily(model), "screen_target_list_Leica.htm",
         "screen_target_list_Geomax.htm", "screen_target_list.htm"));
     SetHeaderStyle(OkOnly);
-    SetOkButton(CLoadStr(text::StationDone));
+    SetOkButton(CLoadStr(text::Done));
     QStringList columns{CLoadStr(text::TargetName), CLoadStr(text::TargetColumnConstant)};
     if (showsAbsolutes())
         columns += CLoadStr(text::TargetColumnAbsolute);

@@ -54,7 +54,7 @@ int CTextDlg::DoModal(const QString &title, const QString &text, bool hasNoCance
     m_check->setVisible(!checkBox.isEmpty());
     if (!hasNoCancel) {
         SetHeaderStyle(CancelOnly);
-        SetCancelButton(CLoadStr(text::Done));
+        SetDoneButton();
     }
     return TextPage::DoModal();
 }

@@ -32,20 +32,6 @@
 
 namespace {
 constexpr int batteryPeriodMs = 10'000;
-
-// Gives the buttons that leave a page the same icon everywhere: Back has an arrow, since nothing is lost, and Cancel a
-// cross. Done has a tick if it is the main button, otherwise an arrow.
-void setDefaultIcon(CBtn &button)
-{
-    if (button.iconName().isEmpty())
-        return;
-    if (button.text() == CLoadStr(text::Back))
-        button.SetIcon(QStringLiteral("arrow-left"));
-    else if (button.text() == CLoadStr(text::Cancel))
-        button.SetIcon(QStringLiteral("x-lg"));
-    else if (button.text() == CLoadStr(text::Done))
-        button.SetIcon(button.role() == CBtn::Primary ? QStringLiteral("check-lg") : QStringLiteral("arrow-left"));
-}
 } // namespace
 
 /// Returns the filled button in `parts`; nullptr if there is none or if it is disabled.
@@ -154,7 +140,6 @@ void CXGDialog::setLook(CBtn *button, const QString &caption, const QString &ico
     button->setText(caption);
     if (!icon.isNull())
         button->SetIcon(icon);
-    setDefaultIcon(*button);
 }
 
 void CXGDialog::SetOkButton(const QString &caption, const QString &icon)
@@ -165,8 +150,20 @@ void CXGDialog::SetOkButton(const QString &caption, const QString &icon)
 
 void CXGDialog::SetCancelButton(const QString &caption, const QString &icon)
 {
+    m_hasDoneButton = false;
     setLook(m_second, caption, icon);
     UpdateHeaderButtons();
+}
+
+void CXGDialog::SetDoneButton()
+{
+    SetCancelButton(CLoadStr(text::Done), doneIcon());
+    m_hasDoneButton = true;
+}
+
+QString CXGDialog::doneIcon() const
+{
+    return m_second->role() == CBtn::Primary ? QStringLiteral("check-lg") : QStringLiteral("arrow-left");
 }
 
 void CXGDialog::SetExtraButton(const QString &caption, const QString &icon)
@@ -192,7 +189,7 @@ void CXGDialog::SetHeaderStyle(int style)
 {
     m_style = style;
     if (style == BackOnly)
-        setLook(m_second, CLoadStr(text::Back), QStringLiteral("arrow-left"));
+        SetCancelButton(CLoadStr(text::Back), QStringLiteral("arrow-left"));
     applyStyle();
 }
 
@@ -220,10 +217,10 @@ void CXGDialog::setPrimaryButton(CBtn *next)
     const bool goesAlong = ringed && ringed->role() == CBtn::Primary && next->isEnabled();
     for (const QWidget *part : std::initializer_list<const QWidget *>{m_content, m_bar})
         for (CBtn *button : part ? part->findChildren<CBtn *>() : QList<CBtn *>())
-            if (button == next || button->role() == CBtn::Primary) {
+            if (button == next || button->role() == CBtn::Primary)
                 button->setRole(button == next ? CBtn::Primary : CBtn::Plain);
-                setDefaultIcon(*button);
-            }
+    if (m_hasDoneButton)
+        m_second->SetIcon(doneIcon());
     if (goesAlong && ringed->hasFocus())
         next->setFocus();
     else if (goesAlong)

@@ -58,6 +58,9 @@ public:
     void SetOkButton(const QString &caption, const QString &icon = {});
     void SetCancelButton(const QString &caption, const QString &icon = {});
     void SetExtraButton(const QString &caption, const QString &icon = {});
+    /// Names the button that leaves the dialog Done, for pages that keep their changes. Its icon is a tick if it is the
+    /// main button, otherwise an arrow.
+    void SetDoneButton();
     void SetOkTip(const QString &tip);
     void SetExtraTip(const QString &tip);
     /// Arranges the bottom buttons again. Call it after one was hidden, shown or renamed.
@@ -156,6 +159,7 @@ private:
     void begin(PageStack &stack);
     void restoreParent();
     static void setLook(CBtn *button, const QString &caption, const QString &icon);
+    QString doneIcon() const;
 
     CXGHeader *m_header;
     ButtonBar *m_bar;
@@ -180,5 +184,6 @@ private:
     QEventLoop *m_loop = nullptr;
     int m_result = Cancel;
     bool m_isInitialised = false;
+    bool m_hasDoneButton = false;
     bool m_hasOwner;
 };

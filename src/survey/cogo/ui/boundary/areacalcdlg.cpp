@@ -71,7 +71,7 @@ CAreaCalcDlg::CAreaCalcDlg(Workbench &bench, CAreaToolbar &bar) : CXGDialog(&bar
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::AreaDefine), "pentagon");
     SetExtraButton(CLoadStr(text::AreaMap), "map");
-    SetCancelButton(CLoadStr(text::CogoDone));
+    SetDoneButton();
     m_pages = form()->addButtons({{CLoadStr(text::AreaResultsPage), {}}, {CLoadStr(text::AreaPartitionPage), {}}});
     for (CBtn *page : std::as_const(m_pages)) {
         page->setCheckable(true);

@@ -7,7 +7,6 @@
 #include "survey/cogo/boundary/parcelboundary.h"
 #include "survey/cogo/ui/boundary/parceltool.h"
 #include "text_boundary.h"
-#include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/lists/gridview.h"
 
@@ -31,7 +30,7 @@ CParcelsDlg::CParcelsDlg(Workbench &bench)
     SetTitle(CLoadStr(text::ParcelsTitle));
     SetHelpPage("Parcels_(XML).htm");
     SetOkButton(CLoadStr(text::ParcelStore));
-    SetCancelButton(CLoadStr(text::CogoDone));
+    SetDoneButton();
     m_list->setHeadingsShown(false);
     m_list->setEmptyText(CLoadStr(text::ParcelsNone));
     setContent(m_list);

@@ -43,7 +43,7 @@ CPatternDlg::CPatternDlg(Workbench &bench, const QString &path) : CXGDialog(&ben
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::PatternOpen), "folder2-open");
     SetExtraButton(CLoadStr(text::PatternSave), "save");
-    SetCancelButton(CLoadStr(text::CogoDone));
+    SetDoneButton();
     addButton(CLoadStr(text::CogoDelete), "trash3", Delete);
     m_rows.setEditable(0);
     m_rows.setEditable(1);
