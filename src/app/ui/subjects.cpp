@@ -4,7 +4,6 @@
 #include "gnss/ui/base/basetools.h"
 #include "gnss/ui/gnsstools.h"
 #include "instrument/ui/instrumenttools.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/ui/map/maptools.h"
 #include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/subjects/pointtools.h"

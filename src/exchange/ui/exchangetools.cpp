@@ -17,7 +17,6 @@
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
@@ -27,6 +26,7 @@
 #include "text_exchange.h"
 #include "text_shell.h"
 #include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 namespace {
 
@@ -97,7 +97,7 @@ void ExportRawFile(Workbench &bench)
 void exportHistory(Workbench &bench)
 {
     if (readCogoHistory(bench.project.place()).isEmpty())
-        return bench.questions.tell(CLoadStr(text::MenuExportHistory), CLoadStr(text::NoHistory));
+        return CPrompt(CLoadStr(text::MenuExportHistory)).ShowMessage(CLoadStr(text::NoHistory));
     exportFile(bench, text::MenuExportHistory, "COGO_History.htm",
         CLoadStr(text::HistoryCopyName).arg(bench.project.place().name) + ".txt", 0,
         std::bind_front(copyHistory, std::ref(bench.project)));

@@ -120,7 +120,7 @@ void LayerTools::storeLine(const MapPick &pick)
     QStringList stored;
     if (const auto failure
         = CreatePointsFromLinework(m_bench.project, m_bench.coding, pick.path, answer == CPrompt::Extra, stored))
-        m_bench.questions.tell(question.title(), failure->text);
+        CPrompt(question.title()).ShowMessage(failure->text);
     else
         showStoredNotice(stored, answer == CPrompt::Extra);
 }

@@ -17,7 +17,6 @@
 #include "points/ui/editpoints.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/subjects/pointtools.h"
@@ -30,6 +29,7 @@
 #include "text_gnss_ui.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/kitservices.h"
 
 GnssTools::GnssTools(Workbench &bench, InstrumentTools &instruments)
@@ -72,7 +72,7 @@ void GnssTools::buildContext()
 {
     m_context.isAdministrator = [this] {
         if (!m_tools.isAdministrator())
-            m_bench.questions.tell(CLoadStr(text::GnssConfiguration), CLoadStr(text::AdministratorOnly));
+            CPrompt(CLoadStr(text::GnssConfiguration)).ShowMessage(CLoadStr(text::AdministratorOnly));
         return m_tools.isAdministrator();
     };
     m_context.chooseSystem = [this] { m_bench.coordSys.choose({}); };
@@ -244,8 +244,8 @@ void GnssTools::showNotices()
     for (; !m_notices.isEmpty(); m_notices.removeFirst()) {
         const auto [title, notice, isAboutLink] = m_notices.first();
         if (!isAboutLink)
-            m_bench.questions.tell(title, notice);
-        else if (m_bench.questions.confirmAction(title, notice, {text::LinkPageTitle, text::AnswerNotNow}))
+            CPrompt(title).ShowMessage(notice);
+        else if (CPrompt(title).confirmAction(notice, text::LinkPageTitle, text::AnswerNotNow))
             ShowLinkPage(m_context);
     }
 }

@@ -6,7 +6,6 @@
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
 #include "shell/settings/adminmode.h"
@@ -118,7 +117,7 @@ void InstrumentTools::followInstrument()
     // With another set-up or none, the last shot has other coordinates or none.
     connect(&m_bench.points, &CSvPnts::orientationLost, this, [this] { showSoon(std::nullopt); });
     connect(&m_instruments, &Instruments::failed, this,
-        [this](const QString &text) { m_bench.questions.tell(CLoadStr(text::InstrumentTitle), text); });
+        [](const QString &text) { CPrompt(CLoadStr(text::InstrumentTitle)).ShowMessage(text); });
     connect(&m_instruments, &Instruments::changed, this, &InstrumentTools::showWhyNotReady);
     connect(&m_instruments, &Instruments::changed, this, [this] {
         if (m_instruments.isMeasuringSetup())

@@ -11,6 +11,7 @@
 #include "shell/ui/viewcontrolbar.h"
 #include "text_foundation.h"
 #include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 #include <QDir>
 
@@ -90,7 +91,7 @@ Shell::Shell(LiveSettings &settings, const DeviceFolders &folders)
     connect(&m_frame, &CMainFrame::becameIdle, this, [this] { m_menu.becameIdle(); });
     m_menu.setClosing([this] { return m_frame.pages().isClosing(); });
     connect(&settings, &LiveSettings::notSaved, this,
-        [this](const QString &reason) { m_questions.tell(CLoadStr(text::ProgramName), reason); });
+        [](const QString &reason) { CPrompt(CLoadStr(text::ProgramName)).ShowMessage(reason); });
 }
 
 Shell::~Shell()

@@ -2,7 +2,6 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
@@ -35,8 +34,7 @@ ConnectedStation::ConnectedStation(TotalStationTools &tools)
 {
     setAsker([this](const QString &question) {
         hideProgress();
-        return m_tools.bench().questions.confirmAction(
-            CLoadStr(text::T2Caption), question, {text::AnswerStart, text::AnswerCancel});
+        return CPrompt(CLoadStr(text::T2Caption)).confirmAction(question, text::AnswerStart, text::AnswerCancel);
     });
     m_progressTimer.setInterval(progressIntervalMs);
     connect(&m_progressTimer, &QTimer::timeout, this, &ConnectedStation::showProgress);

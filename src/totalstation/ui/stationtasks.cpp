@@ -3,7 +3,6 @@
 
 #include "instrument/ui/instrumenttools.h"
 #include "mapview/ndcview.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/barmodes.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
@@ -22,6 +21,7 @@
 #include "totalstation/ui/targets/targetmanager.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/menupage.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/textpage.h"
 
 #include <QApplication>
@@ -177,8 +177,8 @@ void TotalStationTools::OnSearch()
         return;
     if (m_secondPress.isActive()) {
         m_secondPress.stop();
-        if (m_bench.questions.confirmAction(CLoadStr(text::T2Caption), CLoadStr(text::StationSearchAnother),
-                {text::AnswerSearch, text::AnswerCancel}))
+        if (CPrompt(CLoadStr(text::T2Caption))
+                .confirmAction(CLoadStr(text::StationSearchAnother), text::AnswerSearch, text::AnswerCancel))
             search(t2::SearchKind::WithoutLock);
     } else if (m_station.state().lock != t2::Lock::Locked) {
         search(m_nextSearch);
@@ -194,7 +194,7 @@ void TotalStationTools::search(t2::SearchKind kind)
     m_nextSearch = t2::SearchKind::Search;
     const QString title = CLoadStr(text::StationSearching);
     if (m_station.model().IsReflectorlessEDMMode(m_station.GetEDMModeIndex()))
-        return m_bench.questions.tell(CLoadStr(text::T2Caption), CLoadStr(text::StationSearchNeedsPrism));
+        return CPrompt(CLoadStr(text::T2Caption)).ShowMessage(CLoadStr(text::StationSearchNeedsPrism));
     if (!run(title, [this](T2::Done done) { return m_station.SendEDMMode(done); }))
         return;
     const T2Result result = wait(title, [&](T2::Done done) { return m_station.SearchPrism(kind, done); });
@@ -207,10 +207,10 @@ void TotalStationTools::showFailure(const T2Result &result)
 {
     const QString title = CLoadStr(text::T2Caption);
     if (result.question() == t2::Question::ChangeSearchSettings && m_tasks.contains(StationTask::SearchPage)) {
-        if (m_bench.questions.confirmAction(title, result.message, {text::AnswerChange, text::AnswerNotNow}))
+        if (CPrompt(title).confirmAction(result.message, text::AnswerChange, text::AnswerNotNow))
             m_tasks.at(StationTask::SearchPage).run();
     } else if (!result.message.isEmpty()) {
-        m_bench.questions.tell(title, result.message);
+        CPrompt(title).ShowMessage(result.message);
     }
 }
 

@@ -5,7 +5,6 @@
 #include "kit/device/devicefolders.h"
 #include "link/ui/bluetoothchoice.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
@@ -70,8 +69,7 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
     connect(&m_station, &T2::changed, this, &TotalStationTools::followStation);
     connect(
         &m_station, &T2::notice, this,
-        [this](const QString &caption, const QString &text) { m_bench.questions.tell(caption, text); },
-        Qt::QueuedConnection);
+        [](const QString &caption, const QString &text) { CPrompt(caption).ShowMessage(text); }, Qt::QueuedConnection);
     connect(&m_station, &T2::measureKeyPressed, this, [this] {
         if (isInUse() && !m_bench.frame.pages().top())
             m_instruments.instruments().Measure();
@@ -141,7 +139,7 @@ void TotalStationTools::saveTargets(const CTargetCollection &targets)
 {
     m_savedTargets = m_station.targets().all();
     if (const auto failure = targets.Save(targetsFile(m_bench)))
-        m_bench.questions.tell(CLoadStr(text::StationTargets), failure->text);
+        CPrompt(CLoadStr(text::StationTargets)).ShowMessage(failure->text);
 }
 
 void TotalStationTools::saveChoiceOfTargets()
@@ -285,7 +283,7 @@ bool TotalStationTools::run(const QString &title, const Request &request)
 {
     const T2Result result = wait(title, request);
     if (!result.message.isEmpty())
-        m_bench.questions.tell(CLoadStr(text::T2Caption), result.message);
+        CPrompt(CLoadStr(text::T2Caption)).ShowMessage(result.message);
     return result.isGood();
 }
 

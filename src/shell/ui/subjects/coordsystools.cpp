@@ -10,7 +10,6 @@
 #include "mapview/ndcview.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
@@ -18,6 +17,7 @@
 #include "text_answers.h"
 #include "text_app.h"
 #include "text_app_ui.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 #include <QDir>
 
@@ -40,7 +40,7 @@ void reapplySystemAfter(Workbench &bench, const std::function<void()> &work)
     }
     const auto failure = bench.coordSys.ChangeProjectSystem({before.systemKey, before.geoidName, {}});
     if (failure && !failure->text.isEmpty())
-        bench.questions.tell(CLoadStr(text::CoordinateSystemTitle), failure->text);
+        CPrompt(CLoadStr(text::CoordinateSystemTitle)).ShowMessage(failure->text);
 }
 
 bool ChooseCoordinateSystem(Workbench &bench, const QString &reason)
@@ -63,10 +63,10 @@ void checkOwnSystems(Workbench &bench)
     const QString backup = QDir(bench.dictionary.folder()).filePath("BackupUserCoordSys.csmap");
     const QString message = CLoadStr(text::SystemsMissing).arg(missing.mid(0, maxNames).join('\n'));
     if (!QFile::exists(backup))
-        bench.questions.tell(CLoadStr(text::CoordinateSystemTitle), message);
-    else if (bench.questions.confirmAction(CLoadStr(text::CoordinateSystemTitle),
-                 message + '\n' + CLoadStr(text::ReadBackupQuestion).arg(backup),
-                 {text::AnswerRestore, text::AnswerNotNow}))
+        CPrompt(CLoadStr(text::CoordinateSystemTitle)).ShowMessage(message);
+    else if (CPrompt(CLoadStr(text::CoordinateSystemTitle))
+                 .confirmAction(message + '\n' + CLoadStr(text::ReadBackupQuestion).arg(backup), text::AnswerRestore,
+                     text::AnswerNotNow))
         ImportUserCoordSys(bench.dictionary, bench.coordSys);
     for (const QString &key : missing) {
         if (!bench.dictionary.find(key))

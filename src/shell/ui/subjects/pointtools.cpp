@@ -21,6 +21,7 @@
 #include "text_app_ui.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 
 namespace {
@@ -127,7 +128,7 @@ bool beginPointCheck(Workbench &bench)
 {
     const bool hasBegun = bench.keys.RunAction(KeyId::CheckPoint, 0, bench.frame.GetBarMode());
     if (!hasBegun)
-        bench.questions.tell(CLoadStr(text::KeyForChkPnt), CLoadStr(text::CheckNeeds));
+        CPrompt(CLoadStr(text::KeyForChkPnt)).ShowMessage(CLoadStr(text::CheckNeeds));
     return hasBegun;
 }
 

@@ -55,7 +55,7 @@ bool recordJob(Workbench &bench)
     records.WriteJob(true);
     const auto failure = raw.Append(records);
     if (failure)
-        bench.questions.tell(bench.project.place().name, failure->text);
+        CPrompt(bench.project.place().name).ShowMessage(failure->text);
     return !failure;
 }
 
@@ -64,7 +64,7 @@ bool takeUnits(Workbench &bench, const UnitChoice &choice)
 {
     const auto failure = bench.project.changeBasis({.units = choice});
     if (failure && !failure->text.isEmpty())
-        bench.questions.tell(bench.project.place().name, failure->text);
+        CPrompt(bench.project.place().name).ShowMessage(failure->text);
     bench.map.UpdateSafe();
     return !failure;
 }

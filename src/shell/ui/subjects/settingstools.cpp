@@ -7,7 +7,6 @@
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/settings/adminmode.h"
 #include "shell/ui/mainframe.h"

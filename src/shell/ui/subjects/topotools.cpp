@@ -6,7 +6,6 @@
 #include "points/ui/pointcontext.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
 #include "shell/mappick.h"
@@ -18,6 +17,7 @@
 #include "text_command_bar.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/progresswnd.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 #include <QTimer>
 
@@ -127,8 +127,8 @@ void beginDrawing(Workbench &bench)
 {
     if (bench.points.GetCount() > 0)
         return bench.menu.runEntry(MenuId::Draw);
-    if (!bench.questions.confirmAction(CLoadStr(text::NoPointToDrawTitle), CLoadStr(text::NoPointToDrawQuestion),
-            {text::AnswerKeyIn, text::AnswerCancel}))
+    if (!CPrompt(CLoadStr(text::NoPointToDrawTitle))
+             .confirmAction(CLoadStr(text::NoPointToDrawQuestion), text::AnswerKeyIn, text::AnswerCancel))
         return;
     const auto name = EnterNewPoint(bench, {});
     if (const auto point = name ? bench.points.pointRecord(*name) : std::nullopt)

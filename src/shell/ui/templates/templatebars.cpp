@@ -2,7 +2,6 @@
 
 #include "drawing/ndcmodel.h"
 #include "project/projectcoding.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/tools/toolresults.h"
 #include "text_coding_ui.h"
@@ -11,6 +10,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "units/unitmetres.h"
 
 namespace {
@@ -127,7 +127,7 @@ void CTemplateSaveToolbar::store()
     if (!chooseFile(browser, m_bench, text::TemplateSaveTitle, CFileBrowse::Save | CFileBrowse::MayReplace))
         return;
     if (const auto failure = m_template.Write(browser.GetPathName(), unitMetres(m_bench.units)))
-        return m_bench.questions.tell(CLoadStr(text::TemplateSaveTitle), failure->text);
+        return CPrompt(CLoadStr(text::TemplateSaveTitle)).ShowMessage(failure->text);
     browser.ShowFileWritten();
     end();
 }
@@ -163,7 +163,7 @@ bool CTemplateOpenToolbar::readTemplate()
     const QString title = CLoadStr(text::TemplateOpenTitle);
     QList<int> unread;
     if (const auto failure = m_template.Read(browser.GetPathName(), unread, unitMetres(m_bench.units))) {
-        m_bench.questions.tell(title, failure->text);
+        CPrompt(title).ShowMessage(failure->text);
         return false;
     }
     QStringList numbers;
@@ -172,7 +172,7 @@ bool CTemplateOpenToolbar::readTemplate()
     if (unread.size() > maxReportedLines)
         numbers << QStringLiteral("…");
     if (!numbers.isEmpty())
-        m_bench.questions.tell(title,
+        CPrompt(title).ShowMessage(
             CLoadStr(text::TemplateLinesUnread).arg(browser.GetChosenName(), numbers.join(QStringLiteral(", "))));
     return true;
 }
@@ -226,7 +226,7 @@ void CTemplateOpenToolbar::store()
     ProjectCoding &coding = m_bench.coding;
     if (const auto failure = m_template.StoreToJob(
             *m_target->point(), m_rotation->points(), m_bench.points, coding.figures(), coding.topo()))
-        return m_bench.questions.tell(CLoadStr(text::TemplateOpenTitle), failure->text);
+        return CPrompt(CLoadStr(text::TemplateOpenTitle)).ShowMessage(failure->text);
     m_bench.menu.SetSuppressReturn(true); // so that the stored points can be seen on the map
     end();
     PassingNotice::showText(CLoadStr(text::TemplateStored));

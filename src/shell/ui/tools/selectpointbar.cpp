@@ -4,13 +4,13 @@
 #include "foundation/somenames.h"
 #include "job/points/pointstore.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "text_app_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/kitservices.h"
 
 #include <QTimer>
@@ -154,7 +154,7 @@ void CSelectPointToolbar::store()
     if (m_severalDone) {
         const auto failure = storeTaken();
         if (failure)
-            return m_bench.questions.tell(m_title, failure->text);
+            return CPrompt(m_title).ShowMessage(failure->text);
         QStringList names;
         for (const Pnt &point : m_taken)
             names << point.name;

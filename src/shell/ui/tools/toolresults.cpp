@@ -6,7 +6,6 @@
 #include "project/cogohistory.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/workbench.h"
@@ -15,6 +14,7 @@
 #include "text_setup.h"
 #include "text_shell.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/textpage.h"
 
 #include <QPlainTextEdit>
@@ -87,8 +87,8 @@ std::optional<QString> storeDesignPoint(Workbench &bench, const QString &name, c
     const auto found = dynamic_cast<const CgPointQM *>(
         bench.project.isOpen() ? bench.project.design().FindDesignPoint(name) : nullptr);
     if (!found || bench.points.PointExists(name)
-        || !bench.questions.confirmAction(
-            title, CLoadStr(text::StoreDesignPointQuestion), {text::AnswerStore, text::AnswerCancel}))
+        || !CPrompt(title).confirmAction(
+            CLoadStr(text::StoreDesignPointQuestion), text::AnswerStore, text::AnswerCancel))
         return std::nullopt;
     Pnt point = found->NewPnt();
     point.id = 0; // not stored yet
@@ -110,7 +110,7 @@ std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, con
         return storeDesignPoint(bench, name, title);
     const int question
         = pick.origin == MapPick::Design ? text::StoreDesignPointQuestion : text::StoreDrawingPointQuestion;
-    if (!bench.questions.confirmAction(title, CLoadStr(question), {text::AnswerStore, text::AnswerCancel}))
+    if (!CPrompt(title).confirmAction(CLoadStr(question), text::AnswerStore, text::AnswerCancel))
         return std::nullopt;
     return storeNew(bench, pick.point, PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint));
 }
@@ -118,7 +118,7 @@ std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, con
 void AppendCogoHistory(Workbench &bench, const QString &report)
 {
     if (const auto failure = AppendCogoHistory(bench.project.place(), report))
-        bench.questions.tell(CLoadStr(text::HistoryTitle), failure->text);
+        CPrompt(CLoadStr(text::HistoryTitle)).ShowMessage(failure->text);
 }
 
 bool ShowCogoHistory(Workbench &bench, const QString &title, const QString &next)

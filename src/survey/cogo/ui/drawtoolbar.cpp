@@ -5,7 +5,6 @@
 #include "job/jobstate.h"
 #include "points/ui/editpoints.h"
 #include "project/projectcoding.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
 #include "text_answers.h"
@@ -230,7 +229,7 @@ bool CDrawToolbar::resolvePoint(DrawStep &step, bool isCentre, bool throughDialo
     const QString title = CLoadStr(isCentre ? text::DrawCentreTitle : text::DrawEndTitle);
     if (const auto near = pointNear(m_bench, point); near && near->name != step.start.name) {
         const QString question = CLoadStr(isCentre ? text::DrawUseCentre : text::DrawUseEnd).arg(near->name);
-        if (m_bench.questions.confirmAction(title, question, {text::AnswerUseIt, text::AnswerStoreNew})) {
+        if (CPrompt(title).confirmAction(question, text::AnswerUseIt, text::AnswerStoreNew)) {
             point = *near;
             return true;
         }
@@ -254,7 +253,7 @@ bool CDrawToolbar::resolvePoint(DrawStep &step, bool isCentre, bool throughDialo
 bool CDrawToolbar::commit(const DrawStep &step)
 {
     if (const auto failure = m_steps.store(step)) {
-        m_bench.questions.tell(CLoadStr(text::CogoDraw), failure->text);
+        CPrompt(CLoadStr(text::CogoDraw)).ShowMessage(failure->text);
         return false;
     }
     if (step.end.id == 0)
@@ -270,7 +269,7 @@ void CDrawToolbar::undo()
     const DrawUndo undone = *m_steps.last();
     if (const auto failure = m_steps.undo()) {
         if (!failure->text.isEmpty())
-            m_bench.questions.tell(CLoadStr(text::DrawUndoStep), failure->text);
+            CPrompt(CLoadStr(text::DrawUndoStep)).ShowMessage(failure->text);
         return;
     }
     m_start->showName(undone.startName);

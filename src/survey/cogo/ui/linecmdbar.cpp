@@ -1,7 +1,6 @@
 #include "survey/cogo/ui/linecmdbar.h"
 
 #include "project/projectcoding.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/mappick.h"
 #include "shell/ui/subjects/topotools.h"
 #include "survey/cogo/inverse.h"
@@ -226,7 +225,7 @@ void CLineCmdBar::runOnFigure(int command, FigureVertex start)
 
 bool CLineCmdBar::ask(int title, int question, int action)
 {
-    return m_bench.questions.confirmAction(CLoadStr(title), CLoadStr(question), {action, text::AnswerCancel});
+    return CPrompt(CLoadStr(title)).confirmAction(CLoadStr(question), action, text::AnswerCancel);
 }
 
 void CLineCmdBar::stopLengthening(const figure_rec &figure)

@@ -4,11 +4,11 @@
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
 #include "points/ui/editpoints.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/report.h"
 #include "survey/stakeout/aiming.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 CMapToolbar::CMapToolbar(Workbench &bench)
     : CogoBar(bench, barMode),
@@ -89,8 +89,8 @@ void CMapToolbar::turnToLocation()
     const auto sight = sightTo(m_location, telescope.targetHeight(Want::Foresight), m_bench.job);
     if (!sight)
         return;
-    telescope.turnTo(sight->horizontal, sight->zenith, [&bench = m_bench](const std::optional<Failure> &failure) {
+    telescope.turnTo(sight->horizontal, sight->zenith, [](const std::optional<Failure> &failure) {
         if (failure && !failure->text.isEmpty())
-            bench.questions.tell(CLoadStr(text::PlaceTurn), failure->text);
+            CPrompt(CLoadStr(text::PlaceTurn)).ShowMessage(failure->text);
     });
 }

@@ -9,7 +9,6 @@
 #include "points/ui/editpoints.h"
 #include "points/ui/pointdatabase.h"
 #include "project/projectcoding.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/subjects/pointtools.h"
 #include "shell/ui/viewcontrolbar.h"
@@ -19,6 +18,7 @@
 #include "text_cogo.h"
 #include "text_gnss.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "units/unitcodes.h"
 
 namespace {
@@ -52,7 +52,7 @@ bool canSeedReceiver(Workbench &bench)
 bool seedReceiver(Workbench &bench, const QString &name)
 {
     if (!positionOf(bench.points, name)) {
-        bench.questions.tell(CLoadStr(text::SeedPointTitle), CLoadStr(text::SeedNeedsPosition).arg(name));
+        CPrompt(CLoadStr(text::SeedPointTitle)).ShowMessage(CLoadStr(text::SeedNeedsPosition).arg(name));
         return false;
     }
     const auto position = choosePosition(bench, name);
@@ -232,8 +232,8 @@ void CPointTool::deletePoint(const Pnt &point)
                                         : CLoadStr(text::PointToolDeleteCoded).arg(point.name, point.code);
     if (const QString loss = m_bench.coding.warningOfDeletion({point.name}); !loss.isEmpty())
         question += "\n\n" + loss;
-    if (!m_bench.questions.confirmAction(
-            CLoadStr(text::PointToolDeleteTitle), question, {text::AnswerDelete, text::AnswerKeep, true}))
+    if (!CPrompt(CLoadStr(text::PointToolDeleteTitle))
+             .confirmDestructive(question, text::AnswerDelete, text::AnswerKeep))
         return;
     QString neighbour;
     for (const bool isForward : {false, true}) {

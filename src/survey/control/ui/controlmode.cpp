@@ -5,11 +5,11 @@
 #include "job/jobstate.h"
 #include "job/raw/rawfile.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/checks.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_setup.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 #include <QTimer>
 
@@ -55,5 +55,5 @@ void recordStationElevation(CSetupManager &manager, const Shot &toMark, const Pn
     RawRecords records = bench.project.rawFile().records();
     writeBenchmark(records, benchmark, bench.job);
     if (const auto failure = bench.project.rawFile().Append(records))
-        bench.questions.tell(CLoadStr(text::SetupCaption), failure->text);
+        CPrompt(CLoadStr(text::SetupCaption)).ShowMessage(failure->text);
 }

@@ -5,7 +5,6 @@
 #include "instrument/instruments.h"
 #include "job/raw/rawfile.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "project/ui/recomputednotice.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/ui/setupmanager.h"
@@ -131,8 +130,8 @@ static void correctBaseHeight(CSetupManager &manager, const QString &point)
     Workbench &bench = manager.bench();
     std::optional<RecordedBase> base;
     if (const auto failure = BaseRecords(bench.project).findOn(point, base); failure || !base)
-        return bench.questions.tell(
-            CLoadStr(text::FieldAntennaHeight), failure ? failure->text : CLoadStr(text::HeightNotMeasured));
+        return CPrompt(CLoadStr(text::FieldAntennaHeight))
+            .ShowMessage(failure ? failure->text : CLoadStr(text::HeightNotMeasured));
     MeasuredHeightDlg(manager, *base).DoModal();
 }
 
@@ -146,7 +145,7 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
         return correctBaseHeight(manager, points.first());
     QStringList lines, measured, others;
     if (const auto failure = readRawLines(raw, lines))
-        return bench.questions.tell(CLoadStr(text::DatabaseHeight), failure->text);
+        return CPrompt(CLoadStr(text::DatabaseHeight)).ShowMessage(failure->text);
     HeightGroup chosen;
     for (const QString &point : points) {
         const MeasuredHeight height = found.value(point);
@@ -163,7 +162,7 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
         chosen.lines.push_back(run.last());
     }
     if (measured.isEmpty())
-        return bench.questions.tell(CLoadStr(text::DatabaseHeight), CLoadStr(text::HeightNotMeasured));
+        return CPrompt(CLoadStr(text::DatabaseHeight)).ShowMessage(CLoadStr(text::HeightNotMeasured));
     std::ranges::sort(chosen.lines);
     const auto [first, last] = std::ranges::unique(chosen.lines);
     chosen.lines.erase(first, last);

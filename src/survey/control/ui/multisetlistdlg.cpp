@@ -3,7 +3,6 @@
 #include "foundation/pointnames.h"
 #include "job/jobstate.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
 #include "survey/control/ui/multisetobsdlg.h"
 #include "survey/setup/ui/setupmanager.h"
@@ -15,6 +14,7 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/gridview.h"
 
@@ -120,7 +120,7 @@ void CMultiSetListDlg::OnAddTarget()
     if (name.isEmpty())
         return;
     if (isNameTaken(name)) {
-        m_manager.bench().questions.tell(title(), CLoadStr(text::SetsNameTaken));
+        CPrompt(title()).ShowMessage(CLoadStr(text::SetsNameTaken));
     } else {
         m_work.sets.AddTarget(name);
         m_work.current = int(m_work.sets.targets.size()) - 1;

@@ -4,7 +4,6 @@
 #include "instrument/readingrecords.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
 #include "survey/control/ui/multisetlistdlg.h"
@@ -146,7 +145,7 @@ void CMultiSetObsDlg::StoreMultiSetBacksight()
     SetupRecord check = backsightCheck();
     check.storesTraversePoint = true;
     if (const auto failure = activateSetup(check, {}, m_bench.points, m_bench.job))
-        return m_bench.questions.tell(title(), failure->text);
+        return CPrompt(title()).ShowMessage(failure->text);
     m_target.isStored = m_sets.isInForce = true;
     m_manager.rememberSetupInstrument();
 }
@@ -168,12 +167,12 @@ void CMultiSetObsDlg::storeForesight()
 {
     JobState &job = m_bench.job;
     if (!m_sets.meanOrientation().observationSet)
-        return m_bench.questions.tell(title(), CLoadStr(text::SetsNeedsBacksight));
+        return CPrompt(title()).ShowMessage(CLoadStr(text::SetsNeedsBacksight));
     COrientate orientation = m_sets.meanOrientation();
     const SetMean set = m_target.ReduceTarget();
     const auto place = reduceObservation(set.mean, orientation, reductionRules(job));
     if (!place)
-        return m_bench.questions.tell(title(), CLoadStr(text::SetupPointGone));
+        return CPrompt(title()).ShowMessage(CLoadStr(text::SetupPointGone));
     const QString excess = excessOf(set.deviation, m_manager.station().station().GetProfile(), job.units);
     if (!excess.isEmpty() && !CPrompt(title()).confirmDestructive(excess, text::AnswerUseAnyway, text::AnswerCancel))
         return;

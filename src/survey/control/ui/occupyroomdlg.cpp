@@ -1,7 +1,7 @@
 #include "foundation/geometry/cogocalc.h"
 #include "instrument/unsavedwork.h"
 #include "points/ui/editpoints.h"
-#include "project/ui/dialogquestions.h"
+#include "project/projectsession.h"
 #include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/workbench.h"
 #include "survey/control/localstation.h"
@@ -85,7 +85,7 @@ private:
             return;
         const auto place = stationInRoom(m_room, reductionRules(bench.job));
         if (!place)
-            return bench.questions.tell(title(), CLoadStr(text::RoomSamePlace));
+            return CPrompt(title()).ShowMessage(CLoadStr(text::RoomSamePlace));
         Pnt station(*place);
         if (CDlgEditPnts(bench.pointContext)
                 .DoModal(station, PointOrigin::measuredAuxiliary(), 0, nullptr, nullptr, CLoadStr(text::RoomStation))

@@ -10,7 +10,6 @@
 #include "project/editmark.h"
 #include "project/projectsession.h"
 #include "project/settings/unitchoice.h"
-#include "project/ui/dialogquestions.h"
 #include "project/ui/recomputednotice.h"
 #include "shell/ui/tools/viewbars.h"
 #include "survey/setup/ui/setupmanager.h"
@@ -185,7 +184,7 @@ void CRawToolbar::showRecords(std::optional<qsizetype> selected)
 void CRawToolbar::readRecords()
 {
     if (const auto failure = m_records.read(m_bench.project.rawFile()))
-        m_bench.questions.tell(title(), failure->text);
+        CPrompt(title()).ShowMessage(failure->text);
 }
 
 void CRawToolbar::showSelected()
@@ -259,13 +258,13 @@ void CRawToolbar::applyEdit()
     RawEdit edit = *m_edit;
     edit.text = m_text->text();
     if (!isReadableRecord(edit.record()))
-        return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
+        return CPrompt(title()).ShowMessage(CLoadStr(text::RawUnreadable));
     if (isRecord(edit.record(), "MO") && !isDefined(scaleFactorFrom(fieldOf(edit.record(), 3))))
-        return m_bench.questions.tell(title(), CLoadStr(text::ScaleFactorWrong));
+        return CPrompt(title()).ShowMessage(CLoadStr(text::ScaleFactorWrong));
     if (CPrompt(title()).confirmAction(
             CLoadStr(text::RawAskChange).arg(edit.line + 1), text::AnswerChange, text::AnswerCancel)) {
         if (const auto failure = write(edit))
-            return m_bench.questions.tell(title(), failure->text);
+            return CPrompt(title()).ShowMessage(failure->text);
         showRecords(edit.kind == RawEdit::AppendComment ? m_records.size() : edit.line + 1);
     }
     endEdit();

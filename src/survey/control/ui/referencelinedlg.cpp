@@ -3,7 +3,6 @@
 #include "instrument/unsavedwork.h"
 #include "mapview/ndcview.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/viewbars.h"
 #include "survey/control/localstation.h"
 #include "survey/control/ui/controlmode.h"
@@ -12,6 +11,7 @@
 #include "text_control.h"
 #include "text_setup.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "units/shownunits.h"
 #include "units/surveyutility.h"
 
@@ -78,7 +78,7 @@ protected:
             return;
         ComingPoints coming;
         if (!namePoints(coming.points))
-            return m_bench.questions.tell(title(), CLoadStr(text::RefLineNoNames));
+            return CPrompt(title()).ShowMessage(CLoadStr(text::RefLineNoNames));
         SetupRecord setup{.orientation = COrientate(&coming)};
         setup.orientation.SetOccupiedPoint(coming.points[0].record.name);
         setup.orientation.SetBacksightPoint(coming.points[1].record.name);

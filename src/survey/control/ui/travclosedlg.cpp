@@ -3,7 +3,6 @@
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "project/ui/recomputednotice.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
@@ -91,7 +90,7 @@ void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &questio
 {
     const TraverseAdjustment adjustment{kind, m_closing, m_traverse};
     const std::vector<Pnt> adjusted = adjustment.adjust(traverse());
-    const auto tell = [this](const QString &text) { m_bench.questions.tell(CLoadStr(text::TravAdjustCaption), text); };
+    const auto tell = [](const QString &text) { CPrompt(CLoadStr(text::TravAdjustCaption)).ShowMessage(text); };
     for (const QString &name : m_traverse) {
         if (!m_bench.points.PointExists(name))
             return tell(CLoadStr(text::TravPointGone).arg(name));
@@ -132,6 +131,6 @@ void CTravCloseDlg::OnCancel()
     RawRecords records = m_bench.project.rawFile().records();
     WriteReport(records);
     if (const auto failure = m_bench.project.rawFile().Append(records))
-        m_bench.questions.tell(title(), failure->text);
+        CPrompt(title()).ShowMessage(failure->text);
     CXGDialog::OnCancel();
 }

@@ -2,7 +2,7 @@
 
 #include "job/jobstate.h"
 #include "mapview/ndcview.h"
-#include "project/ui/dialogquestions.h"
+#include "project/projectsession.h"
 #include "shell/ui/tools/selectpointbar.h"
 #include "shell/ui/tools/toolresults.h"
 #include "survey/control/ui/travclosedlg.h"
@@ -11,6 +11,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 static const QString traverseSketch = QStringLiteral("traverse");
 
@@ -138,7 +139,7 @@ void CTravDefineDlg::OnOK()
                     : !m_backsight->name().isEmpty() && !m_backsight->require())
         return;
     if (isOnForesight && !m_closing.backsight) {
-        m_bench.questions.tell(title(), CLoadStr(text::TravNeedsPoint));
+        CPrompt(title()).ShowMessage(CLoadStr(text::TravNeedsPoint));
         return form()->refuse(m_backsight);
     }
     CTravCloseDlg report(m_bench, m_closing, m_traverse);

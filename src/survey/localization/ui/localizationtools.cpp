@@ -7,7 +7,6 @@
 #include "project/perproject.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "project/ui/recomputednotice.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/quillmarkview.h"

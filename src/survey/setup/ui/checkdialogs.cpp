@@ -8,7 +8,6 @@
 #include "job/replay/rawreplay.h"
 #include "points/ui/pointcontext.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/setuprecord.h"
@@ -33,7 +32,7 @@ void report(Workbench &bench, const Check &check, const Arguments &...arguments)
     RawRecords records = bench.project.rawFile().records();
     writeReport(records, check, arguments...);
     if (const auto failure = bench.project.rawFile().Append(records))
-        bench.questions.tell(bench.project.place().name, failure->text);
+        CPrompt(bench.project.place().name).ShowMessage(failure->text);
     QStringList lines;
     for (const QByteArray &line : records.lines().trimmed().split('\n'))
         lines << recordText(line).sliced(2); // without the "--" that marks a comment
@@ -90,7 +89,7 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
 void CDlgCheckBs::Reorient(CBtn *button)
 {
     if (const auto failure = reorient(m_check, m_bench.project.rawFile(), m_bench.job))
-        return m_bench.questions.tell(title(), failure->text);
+        return CPrompt(title()).ShowMessage(failure->text);
     m_isReoriented = true;
     button->setText(CLoadStr(text::CheckBsReoriented));
     button->setEnabled(false);
@@ -220,7 +219,7 @@ void CDlgShootBm::OnOK()
     RawRecords records = project.rawFile().records();
     writeBenchmark(records, benchmark, m_bench.job);
     if (const auto failure = project.Adjust(records))
-        return m_bench.questions.tell(title(), failure->text);
+        return CPrompt(title()).ShowMessage(failure->text);
     PassingNotice::showText(CLoadStr(text::BenchmarkHolds).arg(station->name, m_bench.units.FormatDistance(elevation)));
     CXGDialog::OnOK();
 }

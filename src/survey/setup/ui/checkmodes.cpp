@@ -4,7 +4,6 @@
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "points/ui/pointcontext.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/selectpointbar.h"
 #include "survey/setup/ui/checkdialogs.h"
 #include "survey/setup/ui/setupmanager.h"
@@ -149,7 +148,7 @@ private:
         if (!name)
             return instruments.RestoreMeasureMode();
         if (bench.job.orientation.IsOccupiedPoint(*name, instruments.current().kind())) {
-            bench.questions.tell(CLoadStr(text::CheckShotRefused), CLoadStr(text::CheckShotOnStation));
+            CPrompt(CLoadStr(text::CheckShotRefused)).ShowMessage(CLoadStr(text::CheckShotOnStation));
             return PickPointFromMap();
         }
         m_point = bench.points.pointRecord(*name).value_or(Pnt()).name;

@@ -7,7 +7,6 @@
 #include "mapview/ndcview.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/report.h"
 #include "shell/ui/mainframe.h"
@@ -85,7 +84,7 @@ Instruments &CSetupManager::instruments() const { return m_station.instruments()
 void CSetupManager::tell(const std::optional<Failure> &failure)
 {
     if (failure)
-        m_bench.questions.tell(CLoadStr(text::SetupCaption), failure->text);
+        CPrompt(CLoadStr(text::SetupCaption)).ShowMessage(failure->text);
 }
 
 bool CSetupManager::IsInstrumentOriented() const { return m_bench.job.orientation.IsComplete(true); }

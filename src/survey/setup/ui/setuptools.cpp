@@ -5,7 +5,6 @@
 #include "job/jobstate.h"
 #include "points/ui/editpoints.h"
 #include "project/projectcoding.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"

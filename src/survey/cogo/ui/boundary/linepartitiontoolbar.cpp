@@ -1,13 +1,13 @@
 #include "survey/cogo/ui/boundary/linepartitiontoolbar.h"
 
 #include "project/projectcoding.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/mappick.h"
 #include "shell/ui/tools/toolresults.h"
 #include "text_boundary.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 
 namespace {
@@ -104,7 +104,7 @@ void CLinePartitionToolbar::store()
     const std::vector<PntXYZ> places = m_places; // a copy, because storing recomputes `m_places`
     QStringList stored;
     if (const auto failure = StorePartition(m_bench.project, m_bench.coding, vertex(), places, stored))
-        return m_bench.questions.tell(CLoadStr(text::LinePartition), failure->text);
+        return CPrompt(CLoadStr(text::LinePartition)).ShowMessage(failure->text);
     showStoredNotice(stored);
     end();
 }

@@ -3,7 +3,6 @@
 #include "datamodel/points/pointorigin.h"
 #include "datamodel/xml/enumerations.h"
 #include "project/projectcoding.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/report.h"
 #include "shell/ui/tools/selectlinebar.h"
 #include "shell/ui/tools/toolresults.h"
@@ -15,6 +14,7 @@
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 
 static double distanceToCorner(const Path &line, const PntXYZ &place)
@@ -245,7 +245,7 @@ void COffsetToolbar::StoreOffsetFigures()
     const std::vector<Path> copies = m_copies; // a copy, because storing recomputes `m_copies`
     const StoreLinesOptions how{.sourcePoints = namesOf(presentLine().value_or(Path())) + sourcePointsOfValues()};
     if (const auto failure = storeLines(m_bench.project, m_bench.coding, copies, how, stored))
-        m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
+        CPrompt(CLoadStr(text::CogoOffset)).ShowMessage(failure->text);
     else
         showStoredNotice(stored);
 }

@@ -3,7 +3,6 @@
 #include "foundation/files/wholefile.h"
 #include "mapview/ui/ndccontrol.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
 #include "text_boundary.h"
@@ -32,7 +31,7 @@ Pattern openPattern(Workbench &bench, const QString &path)
 {
     Pattern pattern;
     if (const auto failure = readPattern(path, pattern, unitMetres(bench.units)))
-        bench.questions.tell(CLoadStr(text::PatternTitle), failure->text);
+        CPrompt(CLoadStr(text::PatternTitle)).ShowMessage(failure->text);
     return pattern;
 }
 

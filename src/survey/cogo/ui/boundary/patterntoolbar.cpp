@@ -1,10 +1,10 @@
 #include "survey/cogo/ui/boundary/patterntoolbar.h"
 
-#include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/toolresults.h"
 #include "survey/cogo/ui/boundary/patterndlg.h"
 #include "text_boundary.h"
 #include "text_cogo.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 #include <QFileInfo>
 
@@ -49,7 +49,7 @@ void CPatternToolbar::store()
     QStringList stored;
     if (const auto failure
         = storePattern(m_bench.project, m_pattern, *m_base->point(), *m_direction->value(), sourcePoints(), stored))
-        m_bench.questions.tell(CLoadStr(text::PatternTitle), failure->text);
+        CPrompt(CLoadStr(text::PatternTitle)).ShowMessage(failure->text);
     else
         showStoredNotice(stored);
 }
