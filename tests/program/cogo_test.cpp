@@ -472,7 +472,8 @@ TEST_P(Cogo, ThePointBarActsOnlyOnThePointThatItNames)
 TEST_P(Cogo, RoleAndZoneGoBackToNone)
 {
     for (const auto &[role, zone] : {std::pair{"Control point", 7}, {"None", 0}}) {
-        hand.tapMap(a).tap("Edit").at("Edit point").tap("Advanced").at("Point details").select("Role", role);
+        hand.tapMap(a).tap("Edit").at("Edit point").see(zone ? "Northing" : "choose the role Typed or imported");
+        hand.tap("Advanced").at("Point details").select("Role", role);
         hand.enter("Zone", QString::number(zone)).picture("advanced").tap("Use");
         hand.at("Edit point").tap("Store").at({}).tap("Done");
         ASSERT_TRUE(program.run());

@@ -94,7 +94,7 @@ void CDlgEditPnts::makeForm()
     m_place = new ValueCard;
     m_place->setMinimumWidth(widthOfCoordinates);
     form()->addWidget(m_place, true);
-    m_placeNote = form()->addNote(CLoadStr(text::PlaceNotTyped));
+    m_placeNote = form()->addNote({});
     m_height = form()->addNumber(CLoadStr(text::FieldTargetHeight), {}, shownLength(0, units).unit);
     connect(m_height, &QLineEdit::textEdited, this, &CDlgEditPnts::heightTyped);
     m_measuredHeight = new CBtn({}, "arrow-down-up");
@@ -262,6 +262,8 @@ void CDlgEditPnts::setControls()
     form()->setShown(m_place, isPlaceFixed);
     form()->setShown(m_placeNote,
         isPlaceFixed && !m_shot && !m_position && !isView && !m_controller.entry.has(PointEntry::HasFixedPlace));
+    m_placeNote->setText(CLoadStr(
+        PointOrigin::isFieldRole(m_controller.entry.attributes.role) ? text::PlaceNotTyped : text::PlaceOfRole));
     form()->setShown(m_height, hasHeight());
     FormField::of(m_height)->setLabel(CLoadStr(m_position ? text::FieldAntennaHeight : text::FieldTargetHeight));
     m_height->setEnabled(!isView && !(m_flags & PointEntry::HasFixedHeight));
