@@ -134,9 +134,9 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
     });
     hand.picture("area-map").tap("Back").at("Area").tap("Store 1");
     storeAs("P");
-    hand.at("Area").tap("Store 2");
+    hand.at("Area").press(Qt::Key_Return); // Store 2
     storeAs("Q");
-    hand.at("Area").tap("Done").at("Menu").tap("Map");
+    hand.at("Area").press(Qt::Key_Return).at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     expectPoints({{"H", at(100, 10)}, {"P", at(0, 25)}, {"Q", at(100, 25)}});
     EXPECT_EQ(readCogoHistory(bench.project.place()).count("Outline: A, B, C, short arc about M, D, E"), 3)

@@ -108,8 +108,9 @@ void CAreaCalcDlg::addPartitionPage()
     connect(m_target, &QLineEdit::textChanged, this, &CAreaCalcDlg::forgetCut);
     connect(m_direction, &QLineEdit::textChanged, this, &CAreaCalcDlg::forgetCut);
     connect(m_actions[Compute], &CBtn::clicked, this, &CAreaCalcDlg::OnCompute);
-    connect(m_actions[StoreFirst], &CBtn::clicked, this, [this] { store(m_cut->first); });
-    connect(m_actions[StoreSecond], &CBtn::clicked, this, [this] { store(m_cut->second); });
+    connect(m_actions[StoreFirst], &CBtn::clicked, this,
+        [this] { store(m_cut->first, isByDirection() ? m_actions[StoreSecond] : cancelButton()); });
+    connect(m_actions[StoreSecond], &CBtn::clicked, this, [this] { store(m_cut->second, cancelButton()); });
 }
 
 bool CAreaCalcDlg::isByDirection() const { return m_method->currentIndex() == 1; }
@@ -124,17 +125,19 @@ void CAreaCalcDlg::takeFigure()
         = m_figure && !m_figure->isEmpty() && isDefined(m_figure->area(scale()).area) && !crossesItself(*m_figure);
 }
 
-void CAreaCalcDlg::store(PntXYZ place)
+void CAreaCalcDlg::store(PntXYZ place, CBtn *next)
 {
     QStringList corners = m_direction->points();
     for (const PathVertex &vertex : m_figure->vertices)
         corners << vertex.point.name;
-    storeComputedPoint(m_bench, place, corners);
+    const bool isStored = storeComputedPoint(m_bench, place, corners).has_value();
     const auto before = std::exchange(m_figure, std::nullopt);
     takeFigure();
     if (!haveSameCorners(before, m_figure)) // the new point has replaced a corner
         m_cut.reset();
     RefreshControls();
+    if (isStored && m_cut)
+        setPrimaryButton(next);
 }
 
 void CAreaCalcDlg::ComputeArea()

@@ -41,7 +41,8 @@ private:
     void forgetCut();
     void OnCompute();
     void takeFigure();
-    void store(PntXYZ place);
+    /// Asks for the name of a new corner. If the surveyor stores it, `next` becomes the filled button.
+    void store(PntXYZ place, CBtn *next);
 
     Workbench &m_bench;
     CAreaToolbar &m_bar;
