@@ -230,7 +230,6 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const PercentCal
         }
         const bool isRepeated = line.problem.isEmpty() && !names.add(line.point.name);
         const CgPointQM *before = line.problem.isEmpty() ? m_points.FindPoint(line.point.name) : nullptr;
-        plan.repeated += isRepeated;
         plan.existing += before && !isRepeated;
         const bool isConverted = !line.problem.isEmpty() || convert(line);
         QString problem = problemOf(line, before, options);

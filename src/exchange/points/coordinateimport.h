@@ -35,7 +35,6 @@ struct ImportPlan {
     };
     qint64 points = 0; // that will be stored
     qint64 existing = 0; // names that the project already has
-    qint64 repeated = 0; // lines whose name occurs earlier in the file
     // Number of lines that will not be stored, including existing and repeated names if points are not replaced.
     qint64 refused = 0;
     std::optional<Problem> problem = {}; // of the first refused line

@@ -164,7 +164,7 @@ void CDlgImportXYZ::showPlan()
     if (m_isOpen) {
         m_counts->setRows({{CLoadStr(text::ImportPoints), withThousands(m_plan.points)},
             {CLoadStr(m_replaces->isChecked() ? text::ImportReplaced : text::ImportKept),
-                withThousands(m_plan.existing + m_plan.repeated)},
+                withThousands(m_plan.existing)},
             {CLoadStr(text::ImportWithoutElevation), withThousands(m_plan.withoutElevation.size())},
             {CLoadStr(text::ImportLeftOut), withThousands(m_plan.refused)}});
         QStringList remarks;
