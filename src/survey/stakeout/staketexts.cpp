@@ -210,7 +210,7 @@ ResultSheet stakeInformation(
         sheet.value(text::StkZenith,
             isDefined(target.design.z) ? units.FormatAngle(sight->zenith) : CLoadStr(text::StkNoElevation));
         sheet.length(text::StkSlopeDistance, sight->slope);
-        sheet.length(text::StkHorizontal, hdist(*sight));
+        sheet.length(text::StkHorizontalDistance, hdist(*sight));
     }
     return sheet.sheet;
 }
