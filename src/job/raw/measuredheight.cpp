@@ -30,7 +30,8 @@ private:
     qint64 m_position = 0; // line of the EP record for the next point; 0 for none
     QString m_sighted; // the next point, if a SightNote gives it
     qint64 m_sight = 0; // line of that note
-    bool m_isMeanNext = false; // the next leg is no observation, but the mean of both directions
+    // The next leg is no observation, but the mean of both directions. Its set-up only repeats the one of the first.
+    bool m_isMeanNext = false;
 };
 
 void HeightSearch::note(QHash<QString, MeasuredHeight> &heights, const QString &name, MeasuredHeight::Of of,
@@ -69,7 +70,7 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
         m_position = line;
     } else if (fields.is("BP") && fields.text(1, "PN", name)) {
         note(stoodOn, name.trimmed(), MeasuredHeight::Base, m_baseAntenna, line);
-    } else if (fields.is("BK") && fields.text(1, "OP", name)) {
+    } else if (fields.is("BK") && !m_isMeanNext && fields.text(1, "OP", name)) {
         note(stoodOn, name.trimmed(), MeasuredHeight::Instrument, m_target, line);
     } else {
         const bool isMean = fields.is("TR") && std::exchange(m_isMeanNext, false);
