@@ -55,25 +55,34 @@ TEST_F(Methods, ACornerHasOneScaleFactor)
     expectAfterReplay({{"3", {1300, 2300, 100}}}, 0.02);
 }
 
-// The surveyor corrects the instrument height between two shots to a corner.
+// The surveyor corrects the instrument height between two shots to a corner, extends the pole, and corrects the
+// instrument height again.
 TEST_F(Methods, ACornerFollowsItsSetUp)
 {
+    const auto correctHeight = [this](const char *shown, const char *right) {
+        hand.menu("Data", "Points").at("Points").row("10").tap("Edit").at("Edit point");
+        hand.tap(withSpacedUnits("Target height 2.000m")).at("Target height");
+        hand.tap(withSpacedUnits(shown)).at("Instrument height");
+        hand.enter("Instrument height", right).tap("Correct").at("Edit point").tap("Cancel").at("Points").tap("Done");
+        hand.backToMap();
+    };
     standAt("Yard", ProjectKind::Plain);
     shoot(standardShot);
     hand.enter("Name", "10").tap("Store");
     const QString page = "Corner of two lines";
     chooseMode(page);
     measureRows(page, {{1000, 2100, 100}, {1050, 2100, 100}});
-    hand.tap("Measure").menu("Data", "Points").at("Points").row("10").tap("Edit").at("Edit point");
-    hand.tap(withSpacedUnits("Target height 2.000m")).at("Target height");
-    hand.tap(withSpacedUnits("Instrument height 1.500m")).at("Instrument height");
-    hand.enter("Instrument height", "1.6 m").tap("Correct").at("Edit point").tap("Cancel").at("Points").tap("Done");
-    hand.backToMap();
-    measure([this] { station.aimAt({1100, 2000, 100}); });
+    hand.tap("Measure");
+    correctHeight("Instrument height 1.500m", "1.6 m");
+    measure([this] {
+        station.setTargetHeight(3);
+        station.aimAt({1100, 2000, 100});
+    });
     measureRows(page, {{1100, 2050, 100}});
     hand.tap("Accept").at("New point").enter("Name", "11").tap("Store").at(page).tap("Done");
+    correctHeight("Instrument height 1.600m", "1.7 m");
     ASSERT_TRUE(run());
-    expectAfterReplay({{"11", {1100, 2100, 100.1}}}, 0.01);
+    expectAfterReplay({{"11", {1100, 2100, 100.2}}}, 0.01);
 }
 
 TEST_F(Methods, OffsetShotsOnEitherFace)

@@ -135,18 +135,19 @@ void LineMethodDlg::OnStore()
 }
 
 /// Writes the sight to the point, so that recomputing moves the point like a shot. This is only possible if all sights
-/// belong to the current set-up and have the same target height.
+/// belong to the current set-up. If their target heights differ, the sight leads to the point itself.
 void LineMethodDlg::writeSight(RawWriter &records, const Pnt &point) const
 {
     JobState &job = m_manager.bench().job;
-    const double targetHeight = m_shots.all[0].shot.value_or(Shot()).targetHeight;
-    const auto isOfThese = [&](const LineShots::Slot &slot) {
-        return slot.shot && (slot.shot->targetHeight == targetHeight || !isDefined(slot.shot->slope))
-            && slot.instrumentHeight == job.orientation.instrumentHeight;
-    };
     const auto station = job.orientation.GetOccupiedPoint();
-    if (!station || !isAtPlace(*station, m_shots.station)
-        || !std::all_of(m_shots.all.begin(), m_shots.all.begin() + slotCount(), isOfThese))
+    bool isOfSetup = station && isAtPlace(*station, m_shots.station);
+    double targetHeight = m_shots.all[0].shot.value_or(Shot()).targetHeight;
+    for (const auto &[shot, instrumentHeight, azimuth] : std::span(m_shots.all).first(std::size_t(slotCount()))) {
+        isOfSetup = isOfSetup && shot && instrumentHeight == job.orientation.instrumentHeight;
+        if (shot && isDefined(shot->slope) && shot->targetHeight != targetHeight)
+            targetHeight = 0;
+    }
+    if (!isOfSetup)
         return;
     if (const auto shot = observationOf(point, targetHeight, job.orientation, reductionRules(job))) {
         records.WriteHeights(job.orientation.instrumentHeight, targetHeight);
