@@ -526,6 +526,9 @@ std::optional<Failure> CQuillmarkDoc::correctPlaces(const std::vector<Pnt> &poin
 {
     RawRecords records = rawFile().records();
     for (const Pnt &point : points) {
+        // Otherwise the present elevation would also count for shots from before a benchmark has changed it.
+        if (m_points.pointRecord(point.name).value_or(Pnt()).z == point.z)
+            records.WriteNote({ReplayNote::InPlan, point.name});
         records.WriteAddPoint(point);
         records.WriteNote({ReplayNote::Typed, point.name});
     }

@@ -84,6 +84,27 @@ TEST_F(ControlFixture, AListThatCorrectsTheStationTakesItsShotsAlong)
     expectAfterReplay({{"1", {1000, 2000, 100.5}}, {"10", {standardShot.x, standardShot.y, standardShot.z + 0.5}}});
 }
 
+TEST_F(ControlFixture, AStationThatIsCorrectedInPlanLeavesTheElevationsFromBeforeItsBenchmark)
+{
+    begin("Benchmark");
+    program.addPoint("BM", {1050, 2000, 100});
+    station.setUp();
+    storeStandardShot("10");
+    chooseMode("Benchmark").then([this] { station.aimAt({1050, 2000, 99}); }).tap("Measure");
+    hand.at("Benchmark").tap("Point").enter("Benchmark point", "BM").tap("Store").at("New elevation").tap("Change");
+    storeStandardShot("11");
+    ASSERT_TRUE(run());
+    for (const auto &[name, by] : {std::pair{"BM", PntXYZ{0, 0, 0.5}}, {"1", PntXYZ{3, 0, 0}}}) {
+        Pnt right = bench.points.pointRecord(name).value();
+        right.x += by.x;
+        right.z += by.z;
+        ASSERT_FALSE(bench.project.correctPlaces({right}));
+    }
+    const auto &[east, north, elevation] = standardShot;
+    expectAfterReplay({{"1", {1003, 2000, 101.5}}, {"10", {east + 3, north, elevation}},
+        {"11", {east + 3, north, elevation + 1.5}}});
+}
+
 TEST_F(ControlFixture, AListThatCorrectsAMeasuredStationTakesItsShotsAlong)
 {
     for (const QByteArray &behindTheEnd : {"", "9,1300,xx,1\n50,2000,1000,8\n"}) {
