@@ -10,7 +10,10 @@ namespace {
 
 const QString commentMark = QStringLiteral("--");
 
-constexpr int readingField = 4; // backsight reading in BK records; BR records have it in field 3
+constexpr int backsightField = 2, azimuthField = 3; // in BK records
+
+/// Returns the field with the reading of the backsight in a BK or BR record.
+int readingFieldOf(const QString &record) { return isRecord(record, "BK") ? 4 : 3; }
 
 QString withField(const QString &record, int field, QStringView value)
 {
@@ -18,6 +21,21 @@ QString withField(const QString &record, int field, QStringView value)
     if (field < fields.size())
         fields[field] = fields[field].left(2) + value.toString();
     return fields.join(u',');
+}
+
+/// Returns a BK or BR record with the values that `edited`, another record of the same set-up, has instead of those in
+/// `before`.
+QString withBacksightOf(QString record, const QString &before, const QString &edited)
+{
+    const auto follow = [&](int field, int editedField) {
+        if (fieldOf(record, field) == fieldOf(before, editedField))
+            record = withField(record, field, fieldIn(edited, editedField));
+    };
+    follow(backsightField, backsightField);
+    follow(readingFieldOf(record), readingFieldOf(before));
+    if (isRecord(record, "BK") && isRecord(before, "BK"))
+        follow(azimuthField, azimuthField);
+    return record;
 }
 
 } // namespace
@@ -56,17 +74,15 @@ RecordEdits editsOf(const QStringList &lines, const RawEdit &edit)
     if (!isRecord(before, {"OC", "BK", "BR"}) || before.left(2) != record.left(2))
         return edits;
     const auto [first, last] = setupAround(lines, edit.line);
-    const QString station = fieldOf(before, 1), backsight = fieldOf(before, 2), reading = fieldOf(before, readingField);
+    const QString station = fieldOf(before, 1);
     for (qsizetype line = first; line < last; ++line) {
         if (line == edit.line)
             continue;
         QString same = lines[line];
         if (isRecord(same, {"OC", "BK", "BR", "SS", "TR", "SK", "RE", "RB", "RF"}) && fieldOf(same, 1) == station)
             same = withField(same, 1, fieldIn(record, 1));
-        if (isRecord(before, "BK") && isRecord(same, "BR") && fieldOf(same, 3) == reading)
-            same = withField(same, 3, fieldIn(record, readingField));
-        if (isRecord(before, {"BK", "BR"}) && isRecord(same, {"BK", "BR"}) && fieldOf(same, 2) == backsight)
-            same = withField(same, 2, fieldIn(record, 2));
+        if (isRecord(before, {"BK", "BR"}) && isRecord(same, {"BK", "BR"}))
+            same = withBacksightOf(same, before, record);
         if (same != lines[line])
             edits.changed.emplace(line, same);
     }

@@ -171,7 +171,16 @@ TEST(Corrections, ASetupThatIsToldAgainIsOne)
         right = again;
         right.replaceInStrings("OPA,BPB", "OPA,BPBM");
         expectSame(edited(station + 1, "BPB", "BPBM"), right);
+        right = again;
+        right.replaceInStrings("BPB,BS0.00000,BC0", "BPB,BS0.00000,BC9").replaceInStrings("BPB,AR0", "BPB,AR9");
+        expectSame(edited(station + 1, "BC0", "BC9"), right);
+        expectSame(edited(station + 2, "AR0", "AR9"), right);
     }
+    again.replaceInStrings("OPA,BPB,", "OPA,BP0,");
+    QStringList right = again;
+    right.replaceInStrings("OPA,BP0,BS0", "OPA,BP0,BS9");
+    const qsizetype azimuth = lineOf(again, "BK,OPA");
+    expectSame(editsOf(again, {.line = azimuth, .text = right[azimuth]}).appliedTo(again), right);
 }
 
 TEST(Corrections, AnAdjustmentIsTakenBackWithoutWhatWasTypedSince)
