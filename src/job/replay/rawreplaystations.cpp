@@ -88,12 +88,14 @@ void RawReplay::readBenchmark(Fields fields)
 }
 
 /// Computes the elevation of a station from its benchmark again: the benchmark or the heights may have been corrected.
-/// For a benchmark that was itself measured, the recorded elevation counts, since its own may come from this station.
+/// In files of earlier versions, the recorded elevation of a measured benchmark counts: its own may come from this
+/// station, whose new elevation also holds for the time before.
 void RawReplay::followBenchmark(Pnt &station) const
 {
     if (!m_benchmark || m_benchmark->station != station.name)
         return;
-    const auto mark = m_points->isObserved(m_benchmarkPoint) ? std::nullopt : m_points->pointRecord(m_benchmarkPoint);
+    const bool mayComeFromHere = isNoted(ReplayNote::Benchmark, station.name) && m_points->isObserved(m_benchmarkPoint);
+    const auto mark = mayComeFromHere ? std::nullopt : m_points->pointRecord(m_benchmarkPoint);
     const double elevation = (mark && isDefined(mark->z) ? mark->z : m_benchmark->elevation) - m_benchmark->rise;
     if (std::abs(elevation - station.z) > rounding)
         station.z = elevation;

@@ -105,6 +105,27 @@ TEST_F(ControlFixture, AStationThatIsCorrectedInPlanLeavesTheElevationsFromBefor
         {"11", {east + 3, north, elevation + 1.5}}});
 }
 
+// The elevation is brought to another station by a point beside the road.
+TEST_F(ControlFixture, AStationFollowsABenchmarkThatWasMeasuredItself)
+{
+    begin("Turning point");
+    station.setUp();
+    storeStandardShot("10");
+    ASSERT_TRUE(run());
+    SetupRecord setup{.orientation = COrientate(&bench.points), .isByAzimuth = true};
+    setup.orientation.SetOccupiedPoint("2");
+    setup.orientation.backsightShot = {0, 90};
+    ASSERT_TRUE(station.manager().CommitSetup(setup));
+    chooseMode("Benchmark").then([this] { station.sight(0, 90, 40); }).tap("Measure");
+    hand.at("Benchmark").tap("Point").enter("Benchmark point", "10").tap("Store").at("New elevation").tap("Change");
+    hand.menu("Data", "Points").at("Points").row("10").tap("Edit").at("Edit point").tap("Target height " + worded(2));
+    hand.at("Target height").tap("Instrument height " + worded(1.5)).at("Instrument height");
+    hand.enter("Instrument height", "1.6 m").tap("Correct").at("Edit point").tap("Cancel");
+    hand.at("Points").tap("Done").backToMap();
+    ASSERT_TRUE(run());
+    expectAfterReplay({{"10", {standardShot.x, standardShot.y, 99.6}}, {"2", {backsightMark.x, backsightMark.y, 101.6}}});
+}
+
 TEST_F(ControlFixture, AListThatCorrectsAMeasuredStationTakesItsShotsAlong)
 {
     for (const QByteArray &behindTheEnd : {"", "9,1300,xx,1\n50,2000,1000,8\n"}) {
