@@ -92,7 +92,8 @@ TEST(MeasuredHeights, AreThoseOfTheRecordThatGivesThePoint)
         {"a free station raised later", found + setUp + raised + "LS,HI1.5,HR5\nBK,OP7,BP8,BS1.0,BC1.0", 1.5},
         {"a station", "LS,HI1.5,HR5\nBK,OP7,BP8,BS1.0,BC1.0\nBR,OP7,BP8,AR1.0,ZE90.0,SD9.0", 1.5},
         {"a station, repeated for the mean of a leg",
-            setUp + "--Traverse point by reciprocal observation\nLS,HI1.6,HR5\nBK,OP7,BP8,BS1.0,BC1.0\nTR,OP7,FP9" + shot,
+            setUp + "--Traverse point by reciprocal observation\nLS,HI1.6,HR5\nBK,OP7,BP8,BS1.0,BC1.0\nTR,OP7,FP9"
+                + shot,
             1.4},
         {"a renamed station", "LS,HI1.5,HR5\nBK,OP9,BP8,BS1.0,BC1.0\n--QM:Rename,PN9,--7\nDP,PN9\nSP,PN7" + place, 1.5},
         {"the name that a station had",

@@ -101,8 +101,8 @@ TEST_F(ControlFixture, AStationThatIsCorrectedInPlanLeavesTheElevationsFromBefor
         ASSERT_FALSE(bench.project.correctPlaces({right}));
     }
     const auto &[east, north, elevation] = standardShot;
-    expectAfterReplay({{"1", {1003, 2000, 101.5}}, {"10", {east + 3, north, elevation}},
-        {"11", {east + 3, north, elevation + 1.5}}});
+    expectAfterReplay(
+        {{"1", {1003, 2000, 101.5}}, {"10", {east + 3, north, elevation}}, {"11", {east + 3, north, elevation + 1.5}}});
 }
 
 // The elevation is brought to another station by a point beside the road.
@@ -123,7 +123,8 @@ TEST_F(ControlFixture, AStationFollowsABenchmarkThatWasMeasuredItself)
     hand.enter("Instrument height", "1.6 m").tap("Correct").at("Edit point").tap("Cancel");
     hand.at("Points").tap("Done").backToMap();
     ASSERT_TRUE(run());
-    expectAfterReplay({{"10", {standardShot.x, standardShot.y, 99.6}}, {"2", {backsightMark.x, backsightMark.y, 101.6}}});
+    expectAfterReplay(
+        {{"10", {standardShot.x, standardShot.y, 99.6}}, {"2", {backsightMark.x, backsightMark.y, 101.6}}});
 }
 
 TEST_F(ControlFixture, AListThatCorrectsAMeasuredStationTakesItsShotsAlong)
