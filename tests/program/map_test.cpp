@@ -150,6 +150,17 @@ TEST_F(Map, TheViewBeforeIsNeverThatOfAnotherProject)
     EXPECT_EQ(bench.map.GetCamera().target.x, there);
 }
 
+TEST_F(Map, ANewProjectDoesNotHaveTheScaleOfTheLastOne)
+{
+    const double width = bench.map.GetCamera().width;
+    program.addPoint("1", {0, 0, 0});
+    program.addPoint("2", {2100000, 6500000, 0});
+    program.reopenProject();
+    EXPECT_GT(bench.map.GetCamera().width, 2100000);
+    program.newProject("Next");
+    EXPECT_EQ(bench.map.GetCamera().width, width);
+}
+
 TEST_F(Map, IsTurnedForEachProjectAndNotForANewOne)
 {
     const auto isTurned = [&] { return bench.map.GetCamera().up.y < 0; };

@@ -30,7 +30,8 @@ public:
     /// Returns false and takes no space if the text would cover another one.
     bool take(const QPointF &at, const QString &text, const Labels::Look &look)
     {
-        const QSizeF size(letterWidth * look.pixels * double(text.size()), look.pixels);
+        // One more letter, so that two numbers side by side are not read as one.
+        const QSizeF size(letterWidth * look.pixels * double(text.size() + 1), look.pixels);
         const QPointF toCorner(size.width() * int(look.alignment.horizontal) / 2,
             size.height() * (Alignment::Top - look.alignment.vertical) / 2);
         const QRect cells = cellsOf({at - toCorner - m_corner, size}) & m_cells;

@@ -186,6 +186,7 @@ void Shell::showProject()
     m_frame.RecalcBars();
     m_map.ResetTrack();
     m_map.SetTitle(name);
+    m_map.SetCamera({}); // an empty project would keep the scale of the last one
     m_view.ZoomExtents();
     m_map.ClearCameraHistory(); // the earlier views belong to another project
 }

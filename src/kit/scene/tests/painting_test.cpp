@@ -440,6 +440,18 @@ TEST(Painting, OfAHeapOfTextsTheTopOneStaysLegible)
     EXPECT_EQ(painted(heap, above(0, 0, 200, 200), {200, 200}), painted(alone, above(0, 0, 200, 200), {200, 200}));
 }
 
+TEST(Painting, TwoNumbersSideBySideAreNotReadAsOne)
+{
+    Scene crowd, spaced;
+    for (int row = 0; row < 15; ++row)
+        for (int column = 0; column < 4; ++column)
+            for (Scene *scene : {&crowd, &spaced}) // 53 pixels are just the width of a number
+                if (scene == &crowd || column % 2)
+                    scene->insertText(scene->root(), {column * 53. - 100, row * 24. - 170, 0}, "100.25");
+    const Camera camera = above(0, 0, 400, 400);
+    EXPECT_EQ(painted(crowd, camera, {400, 400}), painted(spaced, camera, {400, 400}));
+}
+
 TEST(Painting, LeavesOutTextsWhereNamesArePlaced)
 {
     Scene both, apart;
