@@ -33,7 +33,7 @@ CProjStart::CProjStart(ProjectFiles &files, std::function<void()> showJobPage, Q
     if (files.isNewProject && !exists(files.automapSource))
         files.automapSource.clear();
     SetTitle(CLoadStr(text::ProjectFilesTitle));
-    SetSubtitle(files.place.name);
+    SetSubtitle(files.place.name, true);
     SetHelpPage("review_project_files.htm");
     SetOkButton(CLoadStr(text::StartWork), "check-lg");
     SetCancelButton(CLoadStr(text::LeaveProject), "x-lg");

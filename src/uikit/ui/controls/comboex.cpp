@@ -31,7 +31,7 @@ public:
         painter->setFont(theme.font(18, isSelected ? 700 : 500));
         const QRect text = option.rect.adjusted(16, 0, -16, 0);
         painter->drawText(text, Qt::AlignLeft | Qt::AlignVCenter,
-            painter->fontMetrics().elidedText(index.data().toString(), Qt::ElideRight, text.width()));
+            painter->fontMetrics().elidedText(index.data().toString(), Qt::ElideMiddle, text.width()));
     }
 };
 
@@ -113,7 +113,7 @@ void CComboEx::paintEvent(QPaintEvent *)
     painter.setFont(theme.font(m_isBare ? 20 : 18, 500));
     const QRect text(m_isBare ? 0 : 16, top, right - 8 - (m_isBare ? 0 : 16), height() - top);
     painter.drawText(text, Qt::AlignVCenter | (m_isBare ? Qt::AlignRight : Qt::AlignLeft),
-        painter.fontMetrics().elidedText(currentText(), Qt::ElideRight, text.width()));
+        painter.fontMetrics().elidedText(currentText(), Qt::ElideMiddle, text.width()));
 }
 
 void CComboEx::showPopup()
