@@ -160,7 +160,10 @@ TEST_F(Settings, AnotherOrderOfCoordinatesReachesWindowsThatWereOpenBefore)
         const auto *list = bench.frame.pages().top()->findChild<GridView *>();
         EXPECT_TRUE(list->model()->headerData(1, Qt::Horizontal).toString().startsWith("East"));
     });
-    hand.tap("Done").at("Menu").tap("Map");
+    hand.tap("Done").at("Menu").tap("Map").menu("Import and export", "Export points").at("Export points");
+    hand.see("Columns: Name, Easting, Northing, Elevation, Code").select("Fields", "GNSS quality");
+    hand.see("Description, Northing Coordinates, RMS Northing, Easting Coordinates").tap("Cancel");
+    hand.at("Import and export").backToMap();
     ASSERT_TRUE(program.run());
 }
 

@@ -119,6 +119,15 @@ std::vector<CExportXYZ::Column> CExportXYZ::columns() const
     return {name, first, second, elevation, {"Code", [this](L line) { return codeWithNote(line.record); }}};
 }
 
+QString CExportXYZ::columnNames(PointLine line)
+{
+    m_options.line = line;
+    QStringList names;
+    for (const Column &column : columns())
+        names << QLatin1String(column.heading);
+    return names.join(QStringLiteral(", "));
+}
+
 template <class Cell> void CExportXYZ::writeLine(QByteArray &out, const Cell &cell) const
 {
     for (const Column &column : m_columns)

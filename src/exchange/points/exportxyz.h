@@ -27,6 +27,8 @@ public:
     /// failure, an existing file is unchanged.
     [[nodiscard]] std::optional<Failure> Export(
         const QString &path, const ExportOptions &options, int &exported, const PercentCallback &progress = {});
+    /// Returns the headings of the columns in their order, separated by commas.
+    QString columnNames(PointLine line);
     /// Returns the names of the points without elevation in the last export; empty for PointLine::Quality.
     const QStringList &withoutElevation() const { return m_withoutElevation; }
 

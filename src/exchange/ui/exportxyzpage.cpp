@@ -14,6 +14,7 @@
 #include "uikit/ui/forms/form.h"
 
 #include <QFileInfo>
+#include <QLabel>
 
 constexpr int defaultDecimals = 3;
 
@@ -28,10 +29,18 @@ CDlgExportXYZ::CDlgExportXYZ(PointContext &context, QWidget *parent) : CXGDialog
     for (const PointLayout &layout : pointLayouts)
         m_layout->addItem(CLoadStr(layout.name));
     m_layout->setCurrentIndex(defaultPointLayout);
-    form()->addNote(CLoadStr(text::ExportOrder));
     m_separator
         = form()->addCombo(CLoadStr(text::ExportSeparator), {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)});
     m_decimals = form()->addCombo(CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, defaultDecimals);
+    m_columns = form()->addNote({});
+    connect(m_layout, &QComboBox::currentIndexChanged, this, &CDlgExportXYZ::showColumns);
+    showColumns();
+}
+
+void CDlgExportXYZ::showColumns()
+{
+    CExportXYZ exporter(m_context.points, m_context.job.units);
+    m_columns->setText(CLoadStr(text::ExportColumns).arg(exporter.columnNames(options().line)));
 }
 
 ExportOptions CDlgExportXYZ::options() const

@@ -6,6 +6,7 @@
 
 class CComboEx;
 class CEditEx;
+class QLabel;
 
 /// Exports points of the project to a text file.
 class CDlgExportXYZ : public CXGDialog {
@@ -24,6 +25,7 @@ protected:
 
 private:
     ExportOptions options() const;
+    void showColumns();
 
     PointContext &m_context;
     QString m_path;
@@ -31,4 +33,5 @@ private:
     CComboEx *m_layout;
     CComboEx *m_separator;
     CComboEx *m_decimals;
+    QLabel *m_columns;
 };
