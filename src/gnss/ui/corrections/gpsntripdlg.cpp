@@ -41,8 +41,8 @@ CGPSDlgNTRIP::CGPSDlgNTRIP(GnssContext &context, QWidget *parent)
     m_grid->setWideColumn(m_list.columnCount() - 1);
     auto *searchForm = new CForm;
     CEditEx *search = searchForm->addText(CLoadStr(text::MountSearch));
-    searchForm->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    setContent({searchForm, m_grid}, m_grid, 0);
+    searchForm->fitHeight();
+    setContent({searchForm, m_grid}, m_grid);
     setFirstField(m_grid);
     connect(search, &QLineEdit::textChanged, this, [this](const QString &text) { m_list.search(text.trimmed()); });
     connect(m_grid, &GridView::chosen, this, &CGPSDlgNTRIP::OnOK, Qt::QueuedConnection);

@@ -42,8 +42,8 @@ CGPSDlgTerminal::CGPSDlgTerminal(G2 &gnss, TerminalMemory &memory, QWidget *pare
     auto *entry = new CForm;
     m_command = entry->addText(CLoadStr(text::TerminalCommand));
     m_history = entry->addCombo(CLoadStr(text::TerminalHistory));
-    entry->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    setContent({m_output, entry}, m_output, 0);
+    entry->fitHeight();
+    setContent({m_output, entry}, m_output);
     setFirstField(m_command);
     connect(m_history, &QComboBox::textActivated, m_command, &QLineEdit::setText);
     showHistory();

@@ -145,7 +145,7 @@ CTrilaterationDlg::CTrilaterationDlg(CSetupManager &manager, Trilaterations &wor
     SetExtraButton(CLoadStr(text::TrilatFromB), QStringLiteral("rulers"));
     SetDoneButton();
     auto *top = new CForm;
-    top->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    top->fitHeight();
     m_a = addPoint(*top, text::TrilatPointA, work.a);
     m_b = addPoint(*top, text::TrilatPointB, work.b);
     const auto buttons
@@ -154,7 +154,7 @@ CTrilaterationDlg::CTrilaterationDlg(CSetupManager &manager, Trilaterations &wor
     m_side = buttons[1];
     m_store = buttons[3];
     m_grid->setEmptyText(CLoadStr(text::TrilatEmpty));
-    setContent({top, m_grid}, m_grid, 0);
+    setContent({top, m_grid}, m_grid);
     setFirstField(m_a);
 
     connect(buttons[0], &CBtn::clicked, this, &CTrilaterationDlg::add);

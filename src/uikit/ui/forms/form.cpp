@@ -33,6 +33,14 @@ CForm::CForm(QWidget *parent) : TouchScroll(parent)
 }
 
 QSize CForm::sizeHint() const { return m_layout->sizeHint(); }
+int CForm::heightForWidth(int width) const { return m_layout->heightForWidth(width); }
+
+void CForm::fitHeight()
+{
+    QSizePolicy policy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    policy.setHeightForWidth(true);
+    setSizePolicy(policy);
+}
 
 template <class Editor> Editor *CForm::addField(Editor *editor, const QString &label, const QString &unit)
 {

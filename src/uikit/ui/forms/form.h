@@ -40,7 +40,11 @@ public:
     /// Marks an entry as wrong and gives it the focus. The mark disappears with the next change.
     void refuse(QWidget *editor);
 
+    /// Makes the form exactly as high as its pieces. The rest of the page is left to a list.
+    void fitHeight();
+
     QSize sizeHint() const override;
+    int heightForWidth(int width) const override;
 
 private:
     static QWidget *blockOf(QWidget *piece);

@@ -243,6 +243,23 @@ TEST_F(Dialog, ValuesStandInTwoColumnsWhereAllOfThemFit)
     EXPECT_EQ(card.heightForWidth(464), 3 * Theme::current().valueRowHeight()) << "its label needs two lines";
 }
 
+TEST_F(Dialog, FieldsAboveAListTakeOnlyTheirOwnHeight)
+{
+    window.resize(800, 480);
+    CXGDialog dialog;
+    auto *fields = new CForm;
+    fields->addText("From");
+    fields->addText("To");
+    fields->fitHeight();
+    auto *list = new QWidget;
+    dialog.setContent({fields, list}, list);
+    runWhileShown({[&] {
+        EXPECT_EQ(fields->height(), Theme::current().rowHeight()) << "both fields are in one row";
+        tap(dialog.okButton());
+    }});
+    dialog.DoModal();
+}
+
 TEST_F(Dialog, PromptsAnswerYesOnlyWhenYesWasPressed)
 {
     CPrompt *shown = nullptr;
