@@ -26,7 +26,7 @@ QString areaCentreText(const geodesy::CoordinateSystem &system, const CSurveyUti
     const auto rounded = [unit](double metres) {
         constexpr QChar thinSpace(0x202f);
         const double thousands = unit::convertDistance(metres, unit::Metre, unit) / 1000;
-        return withThousands(std::llround(thousands) * 1000) + thinSpace + lengthUnitName(unit);
+        return thinSpace + withThousands(std::llround(thousands) * 1000) + thinSpace + lengthUnitName(unit);
     };
     return middle ? CLoadStr(text::SystemMiddle).arg(rounded(middle->y), rounded(middle->x)) : QString();
 }

@@ -91,7 +91,7 @@ TEST_F(Choices, SystemsOfNearlyOneNameAreToldApartByTheirNumbers)
         ASSERT_TRUE(system) << key;
         const auto thin = [](const char *number) { return QString(number).replace(u' ', QChar(0x202f)); };
         const QString line = areaCentreText(*system, utility);
-        EXPECT_TRUE(line.endsWith("N " + thin(north) + ", E " + thin(east))) << line.toStdString();
+        EXPECT_TRUE(line.endsWith(thin("N ") + thin(north) + ", " + thin("E ") + thin(east))) << line.toStdString();
     }
 }
 

@@ -193,6 +193,7 @@ void CGeoCalcSelectDlg::show(SideFields &side)
 {
     side.system->setText(side.key.isEmpty() ? CLoadStr(text::AnswerChoose) : side.key);
     side.description->setText(CGeoCoordSys(m_positions.dictionary(), side.key).GetDescriptionLines());
+    form()->setShown(side.description, !side.key.isEmpty());
 }
 
 void CGeoCalcSelectDlg::chooseSystem(SideFields &side)

@@ -63,8 +63,8 @@ CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const CSurveyUtili
     m_list->setEmptyText(withLocalSiteHint(text::NoSystemFound));
     m_description = new CStaticEx({}, 16, 400, Tone::Soft);
     m_description->setWordWrap(true);
-    m_description->setContentsMargins(16, 4, 16, 8);
-    setContent({fields, m_list, m_description}, m_list, 0);
+    m_description->setContentsMargins(16, 0, 16, 0);
+    setContent({fields, m_list, m_description}, m_list);
     setFirstField(m_search);
 
     const auto present = dictionary.find(selectedKey);
