@@ -6,6 +6,8 @@
 #include "document/landxml.h"
 #include "drawing/ndcmodel.h"
 #include "mapview/ndcview.h"
+#include "mapview/ui/ndccontrol.h"
+#include "project/projectcoordsys.h"
 #include "project/projectdesign.h"
 #include "shell/ui/workbench.h"
 #include "survey/roads/projectroads.h"
@@ -214,6 +216,25 @@ TEST_F(RoadTools, ARoadIsTypedFromThePlan)
         if (const QString folder = qEnvironmentVariable("QUILLMARK_PICTURES"); !folder.isEmpty())
             QFile::copy(bench.project.design().designFile(), folder + '/' + row.project + ".xml");
     }
+}
+
+TEST_F(RoadTools, DrawingsHaveNorthAtTheTopAsOnTheMap)
+{
+    const auto isBelowStart = [this](double northing) {
+        const auto *drawing = bench.frame.pages().top()->findChild<CNDCControl *>();
+        const scene::View view(drawing->GetCamera(), drawing->size());
+        return view.toPixel(scene::Point{1000, northing, 0}).y() > view.toPixel(scene::Point{1000, 5000, 0}).y() + 20;
+    };
+    program.newProject("Cape");
+    ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"HART94.LO29", "Ellipsoidal", {}}));
+    bench.coordSys.SetMapRotation(180);
+    openList().tap("New").at("New road").press(Qt::Key_Return).at(settings);
+    hand.enter("Start northing", "5000").enter("Start easting", "1000").tap("Centre line").at(centreLine);
+    hand.tap("Add").choose("Line").at("Line").enter("Direction", "180").enter("Length", "100").press(Qt::Key_Tab);
+    hand.then([=] { EXPECT_TRUE(isBelowStart(5100)); }).tap("Use").at(centreLine);
+    hand.then([=] { EXPECT_TRUE(isBelowStart(5100)); }).tap("Save").at(settings).tap("Save").at("Roads");
+    hand.then([=] { EXPECT_TRUE(isBelowStart(5100)); }).tap("Done");
+    ASSERT_TRUE(program.run());
 }
 
 TEST_F(RoadTools, ChoicesAreKeptNamesAreUniqueAndDeletingTakesTheTemplates)

@@ -5,6 +5,7 @@
 #include "mapview/ui/menupopup.h"
 #include "mapview/ui/ndccontrol.h"
 #include "shell/ui/mainframe.h"
+#include "shell/ui/programmaphost.h"
 #include "shell/ui/tools/viewbars.h"
 #include "shell/ui/workbench.h"
 #include "text_survey_roads.h"
@@ -157,8 +158,10 @@ void RoadPage::showProjectAsBackground()
 void RoadPage::fitPlan(const scene::Box &box)
 {
     m_planBox = box.isEmpty() ? box : padded(box);
-    if (!box.isEmpty())
-        m_drawing->FitBox(m_planBox.low.x, m_planBox.high.x, m_planBox.low.y, m_planBox.high.y, margin);
+    if (box.isEmpty())
+        return;
+    m_drawing->FitBox(m_planBox.low.x, m_planBox.high.x, m_planBox.low.y, m_planBox.high.y, margin);
+    m_drawing->SetCamera(m_drawing->GetCamera().rolled(m_bench.mapHost.GetMapRotation()));
 }
 
 void RoadPage::fitDiagram(const scene::Box &box)

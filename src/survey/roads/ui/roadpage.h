@@ -31,6 +31,7 @@ protected:
     scene::Key newDrawing();
     /// From now on, shows the project's map behind the drawing.
     void showProjectAsBackground();
+    /// Fits the box into the drawing, with the same side up as on the map.
     void fitPlan(const scene::Box &box);
     /// Fits the box into the drawing, each axis with its own scale.
     void fitDiagram(const scene::Box &box);
