@@ -15,10 +15,12 @@ QString accuracyText(const geodesy::DatumShift &shift)
                                            : CLoadStr(text::DatumShiftUnrated);
 }
 
-QString areaCentreText(const geodesy::CoordinateSystem &system, const CSurveyUtility &units)
+QString coordinatesText(const geodesy::CoordinateSystem &system, const CSurveyUtility &units)
 {
+    if (system.isSouthOriented())
+        return CLoadStr(text::SystemAxesSouthWest);
     const auto &area = system.definition().usefulRange;
-    if (!area || area->west > area->east || system.isGeographic() || system.isSouthOriented())
+    if (!area || area->west > area->east || system.isGeographic())
         return {};
     const auto middle = system.project({(area->south + area->north) / 2, (area->west + area->east) / 2});
     const int shown = units.GetDistanceUnits();

@@ -60,7 +60,7 @@ QString SystemSelection::descriptionLines(const CSurveyUtility &units) const
     QStringList lines{CGeoCoordSys(m_positions.dictionary(), m_key).GetDescriptionLines()};
     const geodesy::DatumShiftChoice choice{names().datumShift, m_host.GetProjectPlace()};
     const auto system = m_positions.dictionary().open(m_key, choice);
-    if (const QString middle = system ? areaCentreText(*system, units) : QString(); !middle.isEmpty())
+    if (const QString middle = system ? coordinatesText(*system, units) : QString(); !middle.isEmpty())
         lines << middle;
     if (system && system->definition().isOldDatum) {
         lines << datumShiftLines(system->definition());

@@ -90,9 +90,12 @@ TEST_F(Choices, SystemsOfNearlyOneNameAreToldApartByTheirNumbers)
         const auto system = dictionary.open(key);
         ASSERT_TRUE(system) << key;
         const auto thin = [](const char *number) { return QString(number).replace(u' ', QChar(0x202f)); };
-        const QString line = areaCentreText(*system, utility);
+        const QString line = coordinatesText(*system, utility);
         EXPECT_TRUE(line.endsWith(thin("N ") + thin(north) + ", " + thin("E ") + thin(east))) << line.toStdString();
     }
+    for (const char *key : {"HART94.LO29", "S-JTSK.KROVAK"})
+        EXPECT_TRUE(coordinatesText(*dictionary.open(key), utility).contains("to the south")) << key;
+    EXPECT_FALSE(coordinatesText(*dictionary.open("S-JTSK.KROVAK-EN"), utility).contains("to the south"));
 }
 
 TEST_F(Choices, SelectionStoresWhatIsInForce)

@@ -147,7 +147,7 @@ void CGeoPredefDlg::takeRow(int row)
     const auto opened = m_dictionary.open(m_key);
     if (opened && !opened->definition().statedShift.name.isEmpty())
         facts << CLoadStr(text::DatumShiftTitle) + u' ' + accuracyText(opened->definition().statedShift);
-    const QString middle = opened ? areaCentreText(*opened, m_units) : QString();
+    const QString middle = opened ? coordinatesText(*opened, m_units) : QString();
     m_description->setText(datum.isEmpty() ? QString() : (facts.join(QStringLiteral(", ")) + u'\n' + middle).trimmed());
     // Scroll to the selected row again, because the description may have made the list lower.
     QTimer::singleShot(0, m_list, [list = m_list] { list->scrollTo(list->currentIndex()); });

@@ -75,7 +75,7 @@ void CDlgImportXYZ::makeFields()
     m_firstHeading = form()->addHeading(CLoadStr(text::ImportFirstPoint));
     m_first = form()->addValues({{}, {}, {}, {}, {}});
     const auto system = m_context.coordSys.converter();
-    m_middle = form()->addNote(system ? areaCentreText(system->system(), m_context.job.units) : QString());
+    m_middle = form()->addNote(system ? coordinatesText(system->system(), m_context.job.units) : QString());
     m_counts = form()->addValues({{}, {}, {}, {}});
     m_remark = form()->addNote({});
     m_format = form()->addCombo(CLoadStr(text::ImportFormat));
