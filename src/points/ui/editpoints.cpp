@@ -507,7 +507,8 @@ void CDlgEditPnts::chooseCode()
     if (!code)
         return;
     m_code->setText(*code);
-    m_code->selectAll(); // so that typing replaces it
+    if (m_code->hasFocus())
+        m_code->selectAll(); // so that typing replaces it
     if (const int zone = m_context.coding.codes().featureOf(*code).zoneNumber)
         m_controller.entry.attributes.zone = zone;
 }
