@@ -421,13 +421,23 @@ void CoordinateFile::split(QByteArrayView line, char separator)
     }
 }
 
-/// Returns the line from this field to its end, including the separators. If the field was in quotes, returns only the
-/// field.
-QByteArrayView CoordinateFile::rest(QByteArrayView line, int index) const
+/// Returns the line from this field to its end, including the separators, but without empty columns at the end. If the
+/// field was in quotes, the other columns follow without their quotes.
+QByteArrayView CoordinateFile::rest(QByteArrayView line, int index)
 {
     const QByteArrayView from = field(index);
-    const bool isOwn = from.data() >= line.data() && from.data() <= line.data() + line.size();
-    return isOwn ? line.sliced(from.data() - line.data()) : from;
+    if (from.data() >= line.data() && from.data() <= line.data() + line.size()) {
+        QByteArrayView columns = trimmed(line.sliced(from.data() - line.data()));
+        while (columns.endsWith(m_layout.separator))
+            columns = trimmed(columns.chopped(1));
+        return columns;
+    }
+    QByteArray columns = from.toByteArray();
+    for (int i = index + 1; i < m_count; ++i)
+        if (!trimmed(field(i)).isEmpty())
+            columns.append(m_layout.separator).append(field(i));
+    m_unquoted.append(columns);
+    return m_unquoted.last();
 }
 
 void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)

@@ -85,7 +85,7 @@ private:
     void split(QByteArrayView line, char separator);
     QByteArrayView unquote(QByteArrayView line, qsizetype &at);
     QByteArrayView field(int index) const { return index < m_count ? m_fields[index] : QByteArrayView(); }
-    QByteArrayView rest(QByteArrayView line, int index) const;
+    QByteArrayView rest(QByteArrayView line, int index);
     void interpret(QByteArrayView line, CoordinateLine &result);
     void convertLengths(CoordinateLine &line) const;
     void readCodeAndNote(QByteArrayView text, Pnt &point);

@@ -79,6 +79,10 @@ TEST_F(CoordinateFiles, ReadOnePointALine)
         {"quotes of a spreadsheet", "\"P,1\",5,6,7,TREE,\"oak, \"\"old\"\"\"", Long, ',', "P,1", 5, 6, 7, "TREE",
             "oak, \"old\""},
         {"quotes around a name with a blank", "\"MON 12\" 5 6 7 A", Short, ' ', "MON 12", 5, 6, 7, "A", ""},
+        {"empty columns of a spreadsheet", "P1,5,6,7,TREE, ,", Short, ',', "P1", 5, 6, 7, "TREE", ""},
+        {"only empty columns", "P1,5,6,,,,", Short, ',', "P1", 5, 6, undefined, "", ""},
+        {"columns after a code in quotes", "P1,5,6,7,\"TREE\",\"big oak\",", Short, ',', "P1", 5, 6, 7, "TREE,big oak",
+            ""},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);
