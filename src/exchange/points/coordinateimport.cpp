@@ -6,6 +6,7 @@
 #include "job/points/pointstore.h"
 #include "job/raw/rawfields.h"
 #include "job/replay/rawreplay.h"
+#include "project/recomputed.h"
 #include "text_job.h"
 #include "text_job_ui.h"
 
@@ -267,6 +268,13 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const PercentCal
     if (options.replaces && !plan.isCancelled) {
         m_lastLines = std::move(lastLines);
         m_moved = plan.moved;
+        // A point that was measured from moved ones would follow them, although the file has it at its present place.
+        QHash<QString, ::Moved> corrected;
+        for (const QString &name : m_moved.keys())
+            corrected.insert(name, ::Moved::InPlan);
+        for (const QString &name : corrected.isEmpty() ? QStringList() : pointsRestingOn(corrected, m_points))
+            if (!names.add(name) && !onlyRefused.contains(name))
+                plan.moved.insert(name, {*m_points.pointRecord(name)});
     }
     return plan;
 }

@@ -40,7 +40,9 @@ struct ImportPlan {
     std::optional<Problem> problem = {}; // of the first refused line
     QStringList withoutElevation = {}; // names of points that will be stored without elevation
     std::optional<Pnt> firstPoint = {};
-    QHash<QString, Moved> moved = {}; // by name; these points move only if points are replaced
+    // By name; these points move only if points are replaced. Then there are also points that keep their places, but
+    // were measured from moved ones.
+    QHash<QString, Moved> moved = {};
     qint64 measured = 0; // number of moved points that were measured in the field
     bool isCancelled = false;
 };
