@@ -90,6 +90,36 @@ std::vector<AlignmentQM *> allRoads(const LXDocQM &design)
     return roads;
 }
 
+std::vector<std::pair<QString, QString>> numberRepeatedRoads(LXDocQM &file, const LXDocQM *design)
+{
+    const auto inDesign = [design](const QString &name) { return design ? design->FindAlignment(name) : nullptr; };
+    std::vector<std::pair<QString, QString>> renamed;
+    QHash<QString, QString> names; // by those in the file; of a repeated name, the first road's
+    for (AlignmentQM *road : allRoads(file)) {
+        const QString name = road->getName();
+        const AlignmentQM *other = inDesign(name);
+        const bool isElsewhere = other && other->parent()->rawName() != road->parent()->rawName();
+        QString own = name;
+        if (names.contains(name) || isElsewhere)
+            for (int number = 2; own == name || file.FindAlignment(own) || inDesign(own); ++number)
+                own = name + u'-' + QString::number(number);
+        if (own != name) {
+            road->setName(own);
+            renamed.emplace_back(name, own);
+        }
+        if (!names.contains(name))
+            names.insert(name, own);
+    }
+    for (const GradeModel *model : file.gradeModels())
+        for (GradeSurface *each : model->gradeSurfaces()) {
+            if (const QString name = each->getAlignmentRef(); names.value(name, name) != name)
+                each->setAlignmentRef(names.value(name));
+            if (const QString name = each->getStationAlignmentRef(); names.value(name, name) != name)
+                each->setStationAlignmentRef(names.value(name));
+        }
+    return renamed;
+}
+
 namespace {
 
 const CgPoint *findIn(const CgPoints &set, const QByteArray &name)

@@ -125,3 +125,7 @@ private:
 
 /// Returns the roads of a design from all of its sets.
 std::vector<AlignmentQM *> allRoads(const LXDocQM &design);
+
+/// Adds a number to the names of roads in `file` that other roads have too, there or in another set of `design`: roads
+/// are found by their names alone. The file's templates follow their roads. Returns the old and new names.
+std::vector<std::pair<QString, QString>> numberRepeatedRoads(LXDocQM &file, const LXDocQM *design = nullptr);

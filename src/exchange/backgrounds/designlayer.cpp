@@ -217,9 +217,14 @@ ExchangeOutcome DesignLayer::importFile(const QString &path, bool storesPoints, 
     if (!acceptsUnits(file, aboutUnit))
         return ExchangeOutcome::cancelled();
     hideSurfaces(file);
+    QStringList renamedRoads;
+    for (const auto &[name, newName] : numberRepeatedRoads(file, &design))
+        renamedRoads << CLoadStr(text::ExchangeNameChange).arg(name, newName);
     const QStringList alignments = alignmentNames(file);
     ExchangeOutcome outcome{.remarks = {contentsOf(file, m_project.job())}};
     outcome.remark(aboutUnit);
+    if (!renamedRoads.isEmpty())
+        outcome.remark(CLoadStr(text::ExchangeNamesChanged).arg(shortList(renamedRoads)));
     outcome.remark(remarkOnUnused(file));
     if (!file.unreadElevations.isEmpty())
         outcome.remark(CLoadStr(text::DesignElevationsUnread).arg(shortList(file.unreadElevations)));

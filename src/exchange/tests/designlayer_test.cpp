@@ -2,7 +2,7 @@
 #include "exchange/backgrounds/designlines.h"
 
 #include "document/landxml.h"
-#include "document/roads/alignmentqm.h"
+#include "document/roads/grademodelqm.h"
 #include "job/jobstate.h"
 #include "project/basischange.h"
 #include "project/tests/openproject.h"
@@ -130,6 +130,22 @@ TEST_F(DesignLayerTest, DeletingLeavesWhatWasMadeOrChangedInTheField)
     EXPECT_EQ(shown(layer->segmentOf(DesignLayer::Points)), 2);
     EXPECT_EQ(shown(layer->segmentOf(DesignLayer::Chains)) + shown(layer->segmentOf(DesignLayer::Parcels)), 0);
     EXPECT_TRUE(project.points().PointExists("1"));
+}
+
+TEST_F(DesignLayerTest, ARoadWithTheNameOfAnotherOneKeepsItsTemplate)
+{
+    Alignments *own = project.design().alignments().append(std::make_unique<Alignments>());
+    own->setName("Typed");
+    AlignmentQM::CreateCoordGeom(*own, "Main");
+    AlignmentQM::CreateCoordGeom(*own, "Main-2");
+    const ExchangeOutcome outcome = layer->importFile(given("main.xml", referenceRoad()));
+    EXPECT_THAT(outcome.remarks.join(' ').toStdString(), HasSubstr("Main as Main-3"));
+    EXPECT_EQ(project.design().gradeModels().first()->childList<GradeSurfaceQM>().first()->alignment(), road("Main-3"));
+    EXPECT_NEAR(road("Main-3")->geometry().length(), 460, 1e-4);
+    EXPECT_TRUE(layer->namesOfFieldWork().contains("Main"));
+    ASSERT_FALSE(layer->remove());
+    EXPECT_TRUE(road("Main") && road("Main-2"));
+    EXPECT_FALSE(road("Main-3"));
 }
 
 TEST_F(DesignLayerTest, TheLayerOfAProjectOnAnotherCardCanStillBeDeleted)

@@ -274,13 +274,8 @@ static bool applyPointEvents(AlignmentQM &road, const std::vector<PointEvent> &e
 /// arc. Here that would change with the line work, so it is stored in the chain.
 void ProjectRoads::normaliseDesign()
 {
-    bool hasKept = false;
-    QSet<QString> names;
+    bool hasKept = !numberRepeatedRoads(m_design).empty();
     for (AlignmentQM *road : allRoads(m_design)) {
-        const QString name = road->getName();
-        for (int number = 2; names.contains(road->getName()); ++number, hasKept = true)
-            road->setName(name + u'-' + QString::number(number));
-        names << road->getName();
         for (int i = 0; CoordGeomType *element = road->ElementAt(i); ++i) {
             auto *chain = dynamic_cast<Chain *>(element);
             if (!chain || chain->hasValue_Shape() || !chain->CheckPoints())
