@@ -29,10 +29,15 @@ AlignmentQM *AlignmentQM::CreateCoordGeom(Alignments &set, const QString &name)
     return alignment;
 }
 
+std::vector<CoordGeomType *> AlignmentQM::elements() const
+{
+    const CoordGeom *centreLine = coordGeom().first();
+    return centreLine ? centreLine->GeomList().list() : std::vector<CoordGeomType *>();
+}
+
 CoordGeomType *AlignmentQM::ElementAt(int index) const
 {
-    const CoordGeom *elements = coordGeom().first();
-    const auto all = elements ? elements->GeomList().list() : std::vector<CoordGeomType *>();
+    const std::vector<CoordGeomType *> all = elements();
     return index >= 0 && std::size_t(index) < all.size() ? all[std::size_t(index)] : nullptr;
 }
 

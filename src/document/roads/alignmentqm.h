@@ -34,7 +34,9 @@ public:
     Crossing Intersect(const PntXYZ &point, double azimuth) const { return geometry().Intersect(point, azimuth); }
     int ElementIndexAtStation(double station) const { return geometry().ElementIndexAtStation(station); }
     double StationAtElementStart(int number) const { return geometry().StationAtElementStart(number); }
-    /// Returns the element with this index, or nullptr.
+    /// Returns the elements of the centre line.
+    std::vector<CoordGeomType *> elements() const;
+    /// Returns the element with this index, or nullptr. For many elements, use elements().
     CoordGeomType *ElementAt(int index) const;
     /// Returns whether there are a start station and a start point with coordinates.
     bool HasValidStart() const;

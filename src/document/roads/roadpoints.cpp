@@ -19,8 +19,7 @@ void visitReferences(const AlignmentQM &road, const OnPoint &onPoint, const OnCh
             onPoint(*point);
     };
     visit(road.getStart());
-    const CoordGeom *centreLine = road.coordGeom().first();
-    for (CoordGeomType *element : centreLine ? centreLine->GeomList().list() : std::vector<CoordGeomType *>()) {
+    for (CoordGeomType *element : road.elements()) {
         for (PointType *point : element->childList<PointType>())
             visit(point);
         if (const auto chain = dynamic_cast<Chain *>(element); chain && !chain->isBoundToDesignPoints())
@@ -94,20 +93,18 @@ void moveWithStart(AlignmentQM &road, const PntXYZ &from, const PntXYZ &to)
 
 void recomputeGeometry(AlignmentQM &road)
 {
-    if (const CoordGeom *centreLine = road.coordGeom().first())
-        for (CoordGeomType *element : centreLine->GeomList())
-            if (const auto line = dynamic_cast<Line *>(element))
-                line->Validate();
+    for (CoordGeomType *element : road.elements())
+        if (const auto line = dynamic_cast<Line *>(element))
+            line->Validate();
     road.RecomputeStationing();
 }
 
 QString missingPointOf(const AlignmentQM &road)
 {
-    if (const CoordGeom *centreLine = road.coordGeom().first())
-        for (const CoordGeomType *element : centreLine->GeomList())
-            for (const QString &name : namesBehindLength(*element))
-                if (!element->FindPoint(name))
-                    return name;
+    for (const CoordGeomType *element : road.elements())
+        for (const QString &name : namesBehindLength(*element))
+            if (!element->FindPoint(name))
+                return name;
     return {};
 }
 
@@ -118,7 +115,5 @@ bool isPartlyTiedTo(const AlignmentQM &road, const QStringList &points)
         return element->kind() == kindChain
             || std::ranges::all_of(element->childList<PointType>().list(), &PointType::hasValue_PntRef);
     };
-    const CoordGeom *centreLine = road.coordGeom().first();
-    return own.intersects(all)
-        && !(all.contains(own) && centreLine && std::ranges::all_of(centreLine->GeomList().list(), isTied));
+    return own.intersects(all) && !(all.contains(own) && std::ranges::all_of(road.elements(), isTied));
 }

@@ -276,7 +276,7 @@ void ProjectRoads::normaliseDesign()
 {
     bool hasKept = !numberRepeatedRoads(m_design).empty();
     for (AlignmentQM *road : allRoads(m_design)) {
-        for (int i = 0; CoordGeomType *element = road->ElementAt(i); ++i) {
+        for (CoordGeomType *element : road->elements()) {
             auto *chain = dynamic_cast<Chain *>(element);
             if (!chain || chain->hasValue_Shape() || !chain->CheckPoints())
                 continue;

@@ -60,21 +60,19 @@ bool isGapBetween(const CoordGeomType &before, const CoordGeomType &element)
 double distanceOfGap(const AlignmentQM &road)
 {
     const AlignmentGeometry line = road.geometry();
-    for (int i = 1; i < int(line.elements().size()); ++i)
-        if (line.elements()[std::size_t(i)].pieceCount > 0 && isGapBetween(*road.ElementAt(i - 1), *road.ElementAt(i)))
-            return line.elements()[std::size_t(i)].start;
+    const std::vector<CoordGeomType *> elements = road.elements();
+    for (std::size_t i = 1; i < elements.size(); ++i)
+        if (line.elements()[i].pieceCount > 0 && isGapBetween(*elements[i - 1], *elements[i]))
+            return line.elements()[i].start;
     return undefined;
 }
 
 QList<QStringList> describeElements(const AlignmentQM &road)
 {
     QList<QStringList> rows;
-    const CoordGeom *elements = road.coordGeom().first();
-    if (!elements)
-        return rows;
     const AlignmentGeometry line = road.geometry();
     const CoordGeomType *before = nullptr;
-    for (const CoordGeomType *element : elements->GeomList()) {
+    for (const CoordGeomType *element : road.elements()) {
         const AlignmentGeometry::Element &place = line.elements()[std::size_t(rows.size())];
         const bool hasGeometry = place.pieceCount > 0;
         QString kind = CLoadStr(kindText(*element));
