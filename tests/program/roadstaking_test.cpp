@@ -402,6 +402,18 @@ TEST_F(RoadStakes, TheSecondRoadOfANameGetsANumber)
     ASSERT_TRUE(run());
 }
 
+TEST_F(RoadStakes, ARoadCannotBeDeletedBehindItsOpenPage)
+{
+    program.newProject("Yard");
+    bring("site", referenceRoad()).at("Map layers").tap("Done").at({});
+    hand.then([this] { StakeAlignment(bench, "Main"); }).at(page).tap("View").choose("Show on the map").at({});
+    hand.tap("More buttons").tap("Map layers").at("Map layers").tap("Delete").see("Go back");
+    hand.tap("Continue").at("Map layers").tap("Done").at({}).tap("Back").at(page).tap("Station +");
+    fieldHas("Station", "1+010.000").tap("Done");
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(roadsOf(bench)->find("Main"));
+}
+
 TEST_F(RoadStakes, ASheetThatCannotBeOpenedSaysSo)
 {
     program.newProject("Yard");

@@ -7,6 +7,7 @@
 #include "text_exchange.h"
 #include "text_shell.h"
 #include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/gridview.h"
@@ -209,6 +210,8 @@ void CBackGndMgrDlg::deleteLayer()
     const RecTree *node = selectedNode();
     if (!isFile(node)) {
         CPrompt(title()).ShowMessage(CLoadStr(text::LayerNotDeletable));
+    } else if (node->kind == RecTree::LandXmlFile && PageStack::of(this).hasHiddenPages()) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::LayerInUse)); // such as the editor of one of its roads
     } else if (m_layers.remove(*node)) {
         m_unfolded = nullptr;
         fill(nullptr);
