@@ -36,6 +36,9 @@ TEST(PointsRestingOn, FollowsEachPointThroughItsNames)
         {"an elevation from a benchmark is computed again",
             {"RE,OPC,FE2.0,ZE90.0,SD9.0,--", "--Computed,PNC,FPA", "--QM:Elevation,PNC", "AP,PNC,N 1.0,E 1.0,EL1.0,--"},
             {{"A", Moved::ByReplay}}, ""},
+        {"a corner is computed again from its sight",
+            {"--Computed,PN2,FPA", "--SI,PN2,AR1.0,ZE90.0,SD1.0", "SP,PN2,N 1.0,E 1.0,EL1.0,--"},
+            {{"A", Moved::ByReplay}}, ""},
         {"by a free station", {"RS,PNA,CR1.0,ZE90.0,SD9.0", "SP,PN2,N 1.0,E 1.0,EL1.0,--"}, {{"A", Moved::InPlan}},
             "1,2"},
     };
