@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "foundation/writtennumbers.h"
 #include "job/notes/computednote.h"
+#include "job/notes/depthnote.h"
 #include "job/notes/sightnote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/valuesbypoint.h"
@@ -103,9 +104,15 @@ struct RestSearch {
         for (const QString &from : result ? result->bases : QStringList())
             if (last != "RE" || of(from) > ByReplay) // a replay computes the elevation from a benchmark again
                 computed[result->point] = std::max(computed[result->point], of(from));
-        // A replay computes a corner of several sights again from the set-up.
-        if (const auto sight = SightNote::read(comment); sight && computed.value(sight->point) == ByReplay)
-            computed.remove(sight->point);
+        // A replay also computes corners again from their set-up, and depths from the point above.
+        const auto follow = [this](const QString &point) {
+            if (computed.value(point) == ByReplay)
+                computed.remove(point);
+        };
+        if (const auto sight = SightNote::read(comment))
+            follow(sight->point);
+        if (const auto depth = DepthNote::read(comment))
+            follow(depth->point);
     }
     void readPoint(qint64 line, const RawFields &fields, bool isNew)
     {

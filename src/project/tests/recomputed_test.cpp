@@ -39,6 +39,9 @@ TEST(PointsRestingOn, FollowsEachPointThroughItsNames)
         {"a corner is computed again from its sight",
             {"--Computed,PN2,FPA", "--SI,PN2,AR1.0,ZE90.0,SD1.0", "SP,PN2,N 1.0,E 1.0,EL1.0,--"},
             {{"A", Moved::ByReplay}}, ""},
+        {"a depth is computed again from the point above",
+            {"--Computed,PN2,FPA", "--OS,OPA,FP2,ND0.000,ED0.000,LD1.500", "SP,PN2,N 1.0,E 1.0,EL1.0,--"},
+            {{"A", Moved::ByReplay}}, ""},
         {"by a free station", {"RS,PNA,CR1.0,ZE90.0,SD9.0", "SP,PN2,N 1.0,E 1.0,EL1.0,--"}, {{"A", Moved::InPlan}},
             "1,2"},
     };
