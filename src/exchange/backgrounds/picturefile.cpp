@@ -108,12 +108,22 @@ Result readJpeg(const QString &path, QImage &picture, const PercentCallback &pro
     return decoder->readRows(file.get(), picture);
 }
 
+/// Returns whether the file gives its pixels an opacity. libtiff also takes the infrared of an aerial photograph for
+/// one.
+bool statesOpacity(TIFF *file)
+{
+    uint16_t count = 0;
+    const uint16_t *kinds = nullptr;
+    TIFFGetFieldDefaulted(file, TIFFTAG_EXTRASAMPLES, &count, &kinds);
+    return count > 0 && kinds[0] != EXTRASAMPLE_UNSPECIFIED;
+}
+
 /// Copies a row; transparent pixels become white.
-void copyRow(const uint32_t *from, uchar *to, uint32_t width)
+void copyRow(const uint32_t *from, uchar *to, uint32_t width, bool hasOpacity)
 {
     for (const uint32_t pixel : std::span(from, width))
         for (const uint32_t part : {TIFFGetR(pixel), TIFFGetG(pixel), TIFFGetB(pixel)})
-            *to++ = uchar(std::min(part + 255 - TIFFGetA(pixel), 255u));
+            *to++ = uchar(hasOpacity ? std::min(part + 255 - TIFFGetA(pixel), 255u) : part);
 }
 
 /// Returns the number of bytes that libtiff decodes at once, for a strip or a tile. Returns nullopt if this is far more
@@ -139,6 +149,7 @@ Result readBands(TIFFRGBAImage &source, QImage &picture, const PercentCallback &
         return Result::TooLarge;
     source.req_orientation = source.orientation; // keeps the rows in the order of the file, which world files refer to
     std::vector<uint32_t> pixels(std::size_t(source.width) * band);
+    const bool hasOpacity = statesOpacity(source.tif);
     for (uint32_t top = 0; top < source.height; top += band) {
         if (top % rowsBetweenUpdates < band && !goesOn(progress, top, picture))
             return Result::Cancelled;
@@ -147,7 +158,8 @@ Result readBands(TIFFRGBAImage &source, QImage &picture, const PercentCallback &
         if (!TIFFRGBAImageGet(&source, pixels.data(), source.width, rows))
             return Result::Damaged;
         for (uint32_t row = 0; row < rows; ++row)
-            copyRow(&pixels[std::size_t(row) * source.width], picture.scanLine(int(top + row)), source.width);
+            copyRow(
+                &pixels[std::size_t(row) * source.width], picture.scanLine(int(top + row)), source.width, hasOpacity);
     }
     return Result::Read;
 }

@@ -288,6 +288,24 @@ TEST_F(Layers, PicturesAreReadTopRowFirst)
     }
 }
 
+TEST_F(Layers, OnlyAStatedOpacityFadesAPicture)
+{
+    for (const auto &[kind, green] : {std::pair(EXTRASAMPLE_UNSPECIFIED, 100), {EXTRASAMPLE_ASSOCALPHA, 255}}) {
+        TIFF *tiff = TIFFOpen(qPrintable(file("air.tif")), "w");
+        for (const auto &[tag, value] : {std::pair{TIFFTAG_IMAGEWIDTH, 1}, {TIFFTAG_IMAGELENGTH, 1},
+                 {TIFFTAG_BITSPERSAMPLE, 8}, {TIFFTAG_SAMPLESPERPIXEL, 4}, {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB}})
+            TIFFSetField(tiff, tag, value);
+        const auto fourth = uint16_t(kind);
+        TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &fourth);
+        uchar water[] = {50, 100, 90, 0}; // without any infrared
+        TIFFWriteEncodedStrip(tiff, 0, water, sizeof water);
+        TIFFClose(tiff);
+        QImage picture;
+        ASSERT_TRUE(readPicture(file("air.tif"), picture).isDone());
+        EXPECT_EQ(qGreen(picture.pixel(0, 0)), green);
+    }
+}
+
 TEST_F(Layers, AFileThatIsAwayForADayComesBack)
 {
     added("plan.dxf", twoLayers).children.at(1).show(false);
