@@ -524,10 +524,14 @@ std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
 
 std::optional<Failure> CQuillmarkDoc::correctPlaces(const std::vector<Pnt> &points)
 {
+    const auto isInPlan
+        = [this](const Pnt &point) { return m_points.pointRecord(point.name).value_or(Pnt()).z == point.z; };
+    // A point that was measured from another one would follow its new elevation.
+    const bool areInPlan = std::ranges::all_of(points, isInPlan);
     RawRecords records = rawFile().records();
     for (const Pnt &point : points) {
         // Otherwise the present elevation would also count for shots from before a benchmark has changed it.
-        if (m_points.pointRecord(point.name).value_or(Pnt()).z == point.z)
+        if (areInPlan)
             records.WriteNote({ReplayNote::InPlan, point.name});
         records.WriteAddPoint(point);
         records.WriteNote({ReplayNote::Typed, point.name});

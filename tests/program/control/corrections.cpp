@@ -152,17 +152,19 @@ TEST_F(ControlFixture, AListThatCorrectsAMeasuredStationTakesItsShotsAlong)
 
 TEST_F(ControlFixture, AListThatMovesOnlyTheFirstStationKeepsTheSecondWithItsShots)
 {
-    begin("Kept");
-    leg("1", {}, "11", 180, 100);
-    leg("11", "1", "12", 270, 200);
-    const QString list = bench.project.place().folder + "control.csv";
-    ASSERT_FALSE(writeWholeFile(list, "1,1999,1000,100\n11,2100,1000,100\n"));
-    hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
-    hand.then([&] { program.chooseFile(list); }).tap("Open").at("Import points");
-    hand.tap("Replace points of the same name").tap("Import").see("new coordinates: 1 by 1.000").tap("Continue");
-    hand.backToMap();
-    ASSERT_TRUE(run());
-    expectAfterReplay({{"1", {1000, 1999, 100}}, {"11", {1000, 2100, 100}}, {"12", {1200, 2100, 100}}});
+    for (const double elevation : {100.0, 100.5}) {
+        begin(elevation == 100 ? "In plan" : "In space");
+        leg("1", {}, "11", 180, 100);
+        leg("11", "1", "12", 270, 200);
+        const QString list = bench.project.place().folder + "control.csv";
+        ASSERT_FALSE(writeWholeFile(list, "1,1999,1000," + QByteArray::number(elevation) + "\n11,2100,1000,100\n"));
+        hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
+        hand.then([&] { program.chooseFile(list); }).tap("Open").at("Import points");
+        hand.tap("Replace points of the same name").tap("Import").see("new coordinates: 1 by 1.000").tap("Continue");
+        hand.backToMap();
+        ASSERT_TRUE(run());
+        expectAfterReplay({{"1", {1000, 1999, elevation}}, {"11", {1000, 2100, 100}}, {"12", {1200, 2100, 100}}});
+    }
 }
 
 TEST_F(ControlFixture, AFreeStationMovesWithItsInstrumentHeightAndIsNamed)
