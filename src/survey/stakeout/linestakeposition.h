@@ -16,6 +16,7 @@ struct LineStakePosition {
     double curvature = 0; ///< 1 / radius of the line at the stake; positive where it bends to the right
     double scale = 1; ///< grid length of one unit of station or offset
     QString line = {}; ///< name of the line, if no other record of the stake has it
+    double offset = undefined; ///< from the line, positive to the right; missing for slope stakes and in older files
 
     /// Returns the text of a comment record that holds the position. read() parses the record, and returns nullopt for
     /// any other.

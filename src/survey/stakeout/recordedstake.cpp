@@ -112,14 +112,17 @@ private:
             m_stake.design.z = m_stake.designElevation;
     }
 
-    /// Computes the offset of a stake that marks a whole line. Its records hold the offset only together with a cut or
-    /// fill.
+    /// Takes the offset from the position beside the line if there is no record of the cut or fill. Older files lack
+    /// the offset there, but for a stake that marks a whole line it can be computed.
     void findOffsetFromLine()
     {
-        if (!m_stake.isToLine || isDefined(m_stake.offset) || !m_stake.positionOnLine)
+        if (isDefined(m_stake.offset) || !m_stake.positionOnLine)
             return;
         const LineStakePosition &beside = *m_stake.positionOnLine;
-        setOffset(m_stake, stationOffsetFrom(m_stake.design, beside.forward, beside.place).offset / beside.scale);
+        if (isDefined(beside.offset))
+            setOffset(m_stake, beside.offset);
+        else if (m_stake.isToLine)
+            setOffset(m_stake, stationOffsetFrom(m_stake.design, beside.forward, beside.place).offset / beside.scale);
     }
 
     /// Completes the stake from its closing record. Returns nullopt without a design, as for a whole line in older

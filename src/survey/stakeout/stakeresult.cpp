@@ -21,6 +21,7 @@ void fillBesideLine(StakeResult &result, const StakeTarget &target, double stati
     result.stake.station = station;
     setOffset(result.stake, result.way.onLine.offset);
     result.positionOnLine = placeBeside(*target.line, station, result.stake.staked);
+    result.positionOnLine->offset = result.way.onLine.offset;
 }
 
 void fillLinePoint(StakeResult &result, const StakeTarget &target)
@@ -111,8 +112,9 @@ StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRu
     result.stake.staked = staked;
     result.stake.design = target.design;
     result.stake.designElevation = result.way.aim.z;
-    // A point keeps its own elevation in the records when it is staked to a surface.
-    if (target.kind != StakeTarget::Point || target.line || !isDefined(target.design.z))
+    // A point keeps its own elevation in the records when it is staked to a surface, but not off that surface: there is
+    // no cut or fill.
+    if (target.kind != StakeTarget::Point || target.line || !isDefined(target.design.z + result.way.aim.z))
         result.stake.design.z = result.way.aim.z;
     if (target.slope) {
         fillSlope(result, guide);

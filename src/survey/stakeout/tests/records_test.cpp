@@ -274,6 +274,19 @@ TEST_F(Staking, AnOffsetAndASurfaceAreToldInRecordsAndReports)
         << records.constData();
     EXPECT_TRUE(rowsOf(StakeReportType::Points)
                     .ends_with("\n26,,-0.300,1980.000,1060.000,98.200,0.000,0.000,KERB; height of surface PAD,\n"));
+    onPad.surface = [](double, double) { return undefined; };
+    stake(onPad, {1060, 1980, 98.5});
+    EXPECT_TRUE(rowsOf(StakeReportType::Points)
+                    .ends_with("\n26,,,1980.000,1060.000,,0.000,0.000,KERB; height of surface PAD,\n"))
+        << "there is no cut or fill beside the surface";
+}
+
+TEST_F(Staking, AStakeBesideALineKeepsItsOffsetWithoutElevations)
+{
+    const StakeLine line = *StakeLine::ofPath({{{{1000, 1986}}, {{1100, 1986}}}}, 0, 1);
+    stake(*StakeTarget::onLine(line, 60, 3), {1060, 1983.01});
+    stake(StakeTarget::ofLine(line), {1070, 1988});
+    EXPECT_EQ(rowsOf(StakeReportType::Stations), "60.000,Right,2.990,,,,\n70.000,Left,2.000,,,,\n");
 }
 
 TEST_F(Staking, NamesAStakeAfterItsDesignPoint)
