@@ -88,7 +88,7 @@ TEST_F(SurfaceTools, FromTheMenuToAVolumeInsideATappedLine)
         bench.coding.figures().DeleteFigure(*bench.coding.figures().figures().front());
         hand.menu("Data", "Surfaces").at("Surfaces").tap("Volume").at("Volume").tap("Compute");
         read("Computed volume", row.inside).tap("Back").at("Volume").tap("Define Volume Area").at({});
-        for (const PntXYZ &corner : {onSite(2, 4), onSite(12, 4), onSite(12, 9), onSite(2, 9)})
+        for (const PntXYZ &corner : {onSite(2, 4), onSite(12, 4), onSite(12, 9), onSite(2, 9), onSite(2, 4)})
             hand.tapMap(corner);
         hand.see("Corners of the boundary: 4").tap("Done").at("Volume").tap("Compute");
         read("Computed volume", row.inside).tap("Back").at("Volume").tap("Done").at("Surfaces").tap("Done").at({});

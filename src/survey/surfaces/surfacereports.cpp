@@ -47,12 +47,7 @@ void TappedBoundary::takePoint(const Pnt &point)
     m_before.push_back(m_corners);
     if (std::exchange(m_startsNewBoundary, false))
         m_corners = {};
-    std::vector<PathVertex> &corners = m_corners.vertices;
-    const auto isTapped = [&](const PathVertex &corner) {
-        return corner.point.name.isEmpty() ? isSamePlace(corner.point, point) : corner.point.name == point.name;
-    };
-    if (std::erase_if(corners, isTapped) == 0)
-        corners.push_back({point});
+    m_corners.vertices.push_back({point});
 }
 
 void TappedBoundary::takeLine(const Path &line)

@@ -29,8 +29,8 @@ class TappedBoundary {
 public:
     explicit TappedBoundary(Path present = {}) : m_corners(std::move(present)) { }
 
-    /// Adds a corner, or removes it if it was tapped before. The first point starts a new boundary, and so does a point
-    /// after a line.
+    /// Adds a corner. The first one may be tapped again to close the boundary. The first point starts a new boundary,
+    /// and so does a point after a line.
     void takePoint(const Pnt &point);
     /// Replaces all corners by those of a line.
     void takeLine(const Path &line);

@@ -130,9 +130,10 @@ TEST(TappedBoundaryTest, RemoveTakesTheLastTapBackAndLetsTheSurveyorGoOn)
     EXPECT_EQ(names(tapped), "x");
     tapped.remove();
     EXPECT_EQ(names(tapped), "pqr") << "twenty corners are long work";
-    tapped.takePoint(corner("q"));
     tapped.takePoint(corner("s"));
-    EXPECT_EQ(names(tapped), "prs");
+    tapped.takePoint(corner("p"));
+    EXPECT_EQ(names(tapped), "pqrsp") << "closed by tapping the first corner again, which stays";
+    EXPECT_EQ(tapped.corners().pointCount(), 4u);
     tapped.takeLine(line);
     tapped.remove();
     tapped.remove();
