@@ -276,7 +276,7 @@ ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const PercentCallback 
     int stated = unit::Display, objects = 0;
     const auto factorOf = [&](const DxfDrawing &drawing) {
         stated = drawing.lengthUnit;
-        objects = int(drawing.shapes.size());
+        objects = int(std::ranges::count(drawing.shapes, false, &DxfDrawing::Shape::continuesPrevious));
         return units.ConvertDistance(1, layer.lengthUnit, unit::Display);
     };
     ExchangeOutcome outcome = m_dxfLayers->ImportDxf(layer.file, progress, factorOf);

@@ -84,6 +84,15 @@ TEST_F(Layers, DrawingsKeepTheirOwnLayersAndStates)
     EXPECT_EQ(onMap(), 3);
 }
 
+TEST_F(Layers, ALineWithAnArcCountsAsOne)
+{
+    const QByteArray shed = "0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n66\n1\n70\n1\n"
+                            "0\nVERTEX\n10\n1000\n20\n2000\n0\nVERTEX\n10\n1020\n20\n2000\n42\n0.5\n"
+                            "0\nVERTEX\n10\n1020\n20\n2010\n0\nSEQEND\n0\nENDSEC\n0\nEOF\n";
+    EXPECT_EQ(
+        layers.add(given("shed.dxf", shed)).text(), "Included: lines, points and texts (1). Coordinates: Metres.");
+}
+
 TEST_F(Layers, ADrawingInAnotherUnitIsConvertedAgainWheneverItIsRead)
 {
     constexpr double foot = 1200.0 / 3937;
