@@ -12,6 +12,7 @@
 #include "survey/surfaces/ui/surfacetools.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/forms/valuecard.h"
 #include "uikit/ui/lists/optiontree.h"
 
 namespace {
@@ -253,6 +254,11 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     QString &staked = bench.project.settings().surfaces.staked;
     reads({{"Cut to surface", 0.3}}).then([&] { staked = "PAD"; });
     hand.tap("Settings").at("Settings").tap("Save").at({}).tap("Stop");
+    hand.then([this] { program.addPoint("P", station.inProject({1020, 1930, undefined})); });
+    tapMap({1020, 1930, 0}).tap("Stake").at("Stake points").tap("Stake").at("Turn to P").then([this] {
+        EXPECT_EQ(bench.frame.pages().top()->findChild<ValueCard *>()->rows().at(1).value, "no elevation");
+    });
+    hand.tap("Cancel").at({});
     finish();
     EXPECT_EQ(staked, "PAD");
     expectAfterReplay({{"G", {1050, 1950, 101.5}}}, 0.0003);

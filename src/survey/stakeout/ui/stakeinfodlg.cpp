@@ -48,7 +48,8 @@ void CStakeInfoDlg::showSight()
     const Shot shot = sight().value_or(Shot());
     const CSurveyUtility &units = m_bench.units;
     m_values->setRows({{CLoadStr(text::StkCircle), units.FormatAngle(shot.horizontal)},
-        {CLoadStr(text::StkZenith), units.FormatAngle(shot.zenith)},
+        {CLoadStr(text::StkZenith),
+            isDefined(m_design.z) ? units.FormatAngle(shot.zenith) : CLoadStr(text::StkNoElevation)},
         {CLoadStr(text::StkSlopeDistance), units.FormatDistance(shot.slope)},
         {CLoadStr(text::StkHorizontalDistance), units.FormatDistance(hdist(shot))}});
 }
