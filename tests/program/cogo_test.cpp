@@ -498,6 +498,13 @@ TEST_P(Cogo, TheMeanOfTheTickedPointsIsStored)
     expectPoints({{"M", {500150, 5400000, 10}}});
 }
 
+TEST_P(Cogo, ARenamedPointStaysSelected)
+{
+    hand.menu("Data", "Points").at("Points").row("C").tap("Edit").at("Edit point").enter("Name", "Z").tap("Store");
+    hand.at("Points").tap("Edit").at("Edit point").tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+}
+
 TEST_P(Cogo, PointsAreFoundWithinADistanceOnTheGround)
 {
     hand.menu("Data", "Points").at("Points").tap("Find").at("Find points").tap("Near a point");

@@ -378,7 +378,8 @@ void CCgPointDBFDlg::EditSelectedPoint()
     CDlgEditPnts dialog(m_context, this);
     dialog.isNewPoint = false;
     dialog.mayRename = true;
-    dialog.DoModal(record, PointOrigin::correction());
+    if (dialog.DoModal(record, PointOrigin::correction()) == Ok)
+        select(dialog.lastStoredName());
 }
 
 void CCgPointDBFDlg::changeCodes() { PointCodesDlg(m_context, selectedNames(), this).DoModal(); }
