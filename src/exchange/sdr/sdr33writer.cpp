@@ -88,16 +88,21 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     // In bytes. The records of most files are longer on average, so the estimate of the steps is high enough.
     constexpr qint64 shortRecord = 45;
     ExportFile file(path, 2 * raw.size() / shortRecord, progress);
+    NumberedPoints all;
     auto failure = raw.readRecords([&](qint64, QByteArrayView record, bool) {
         file.step();
         reserveNames(RawFields(record), m_names);
+        all.readRecord(record);
     });
+    for (const auto &[name, number] : all.asKeyValueRange())
+        m_presentNames.insert(number, name);
     for (const CgPoint *point : m_points.collection()->points()) // some were imported without records
         m_names.reserve(point->getName());
     file << header(m_job);
     int damaged = 0;
     const auto write = [&](qint64, QByteArrayView record, bool isDamaged) {
         damaged += isDamaged;
+        m_numbers.readRecord(record);
         const bool isWritten = file.step() && !isDamaged && !isOwnComment(record);
         const QByteArray line = isWritten ? ExportSdr33Record(RawFields(record)) : QByteArray();
         if (!line.isEmpty())
@@ -172,7 +177,12 @@ QByteArray Sdr33Writer::ExportSdr33Record(const RawFields &fields)
     return {};
 }
 
-QByteArray Sdr33Writer::name(const QString &text) { return right(windows1252Line(m_names.written(text))); }
+/// Returns the field with the present name of a point that is named in a record or the project.
+QByteArray Sdr33Writer::name(const QString &text)
+{
+    const QString present = m_presentNames.value(m_numbers.value(text.trimmed()), text);
+    return right(windows1252Line(m_names.written(present)));
+}
 
 QByteArray Sdr33Writer::codeField(const QString &text)
 {

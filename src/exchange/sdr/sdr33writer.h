@@ -4,6 +4,7 @@
 #include "exchange/outcome.h"
 #include "exchange/textcodepage.h"
 #include "foundation/geometry/cogorecords.h"
+#include "job/raw/valuesbypoint.h"
 #include "units/surveyutility.h"
 
 class CQuillmarkDoc;
@@ -17,6 +18,16 @@ struct JobState;
 /// Exports the project's raw data file in the SDR33 format.
 ExchangeOutcome ExportSdr33(
     CQuillmarkDoc &project, ProjectCoding &coding, const QString &path, const PercentCallback &progress = {});
+
+/// Numbers the points in the order of their first records. Each reading of the same records gives the same numbers.
+struct NumberedPoints : ValuesByPoint<int> {
+    void readRecord(QByteArrayView record)
+    {
+        if (read(record) == ReplayNote::Replace)
+            insert(name, ++count);
+    }
+    int count = 0;
+};
 
 /// Converts the raw data file to SDR33 records, whose fields are 16 columns wide. Angles are in decimal degrees, and
 /// missing values stay blank. The present coordinates of all points follow at the end. Use one object for one file; it
@@ -54,6 +65,8 @@ private:
     const JobState &m_job;
     CSvPnts &m_points;
     CSurveyUtility m_recordedUnits;
+    NumberedPoints m_numbers; // of the records up to the present one
+    QHash<int, QString> m_presentNames; // by the numbers of the points, which may have been renamed since
     DistinctNames m_names;
     Windows1252Texts m_codes;
     QStringList m_cutCodes;

@@ -338,6 +338,25 @@ TEST_F(Exports, Sdr33EndsWithAllPointsAsTheyAreNow)
                           "08NM               4100.0000        100.0000        10.5000         IP              |"));
 }
 
+TEST_F(Exports, Sdr33HasTheShotsOfARenamedPointUnderItsNewName)
+{
+    const auto shoot = [this](const QString &name) {
+        const Pnt point = namedPoint(name, 50, 0, 10);
+        RawRecords records = project.rawFile().records();
+        records.WriteSideshot(namedPoint("1", 0, 0, 10), point, {90, 90, 50});
+        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}, records));
+    };
+    shoot("5");
+    ASSERT_FALSE(project.points().RenamePoint("5", "105"));
+    shoot("5");
+    ASSERT_TRUE(ExportSdr33(project, coding, file("job.sdr")).isDone());
+    QStringList names;
+    for (const QByteArray &line : read("job.sdr").split('\n'))
+        if (line.startsWith("09F1"))
+            names << line.mid(20, 16).trimmed();
+    EXPECT_EQ(names, QStringList({"105", "5"}));
+}
+
 TEST_F(Exports, Sdr33NamesStayDistinctFromPointsWithoutRecords)
 {
     store(namedPoint("Boundary marke_2", 1, 2, 3));
