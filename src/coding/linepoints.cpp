@@ -1,5 +1,6 @@
 // Inserts points into a line, removes them, and undoes steps.
 #include "coding/figures.h"
+#include "foundation/geometry/longway.h"
 #include "job/points/pointstore.h"
 
 #include <algorithm>
@@ -8,6 +9,17 @@
 namespace {
 
 using Vertices = std::vector<PathVertex>;
+
+/// Returns the kind of the arc that `middle` divides into two about the same centre: two short arcs may be a long one.
+int kindOfWholeArc(const Vertices &line, std::size_t middle)
+{
+    const PathVertex &centre = line[middle - 1];
+    if (middle < 2 || middle + 2 >= line.size() || !isAboutCentre(centre.kind))
+        return centre.kind;
+    const PntXYZ &start = line[middle - 2].point;
+    const auto turn = arcTurn(start, centre.point, line[middle].point, centre.kind == LongArc);
+    return turn && isLongWay(start, centre.point, line[middle + 2].point, turn->direction) ? LongArc : ShortArc;
+}
 
 /// Returns the vertices without those at the indexes for which `isGone` is true. Their neighbours are joined; an arc
 /// that began or ended there becomes straight.
@@ -28,6 +40,7 @@ Vertices without(const Path &line, const std::function<bool(std::size_t)> &isGon
         const bool endsArc = i > 0 && isArcKind(rest[i - 1].kind);
         // the point divided one arc, which is whole again
         if (beginsArc && endsArc && rest[i - 1].point.name == rest[i + 1].point.name) {
+            rest[i - 1].kind = kindOfWholeArc(rest, i);
             erase(i + 1);
             erase(i);
             continue;
@@ -109,16 +122,20 @@ void CFigures::forgetPast(std::uint16_t present)
     });
 }
 
+/// Forgets the former states of lines that have changed without a step that can be undone: restored, they would lose
+/// what was added since. Closing a line does not count.
 void CFigures::forgetFormer(const Step &edited)
 {
     const auto isSame = [](const PathVertex &a, const PathVertex &b) { return a.id == b.id; };
     for (const auto &[line, change] : edited) {
-        const Vertices before = change.before ? change.before->vertices : Vertices();
-        const bool hasOnlyGrown = !change.removed && before.size() <= line->vertices.size()
-            && std::equal(before.begin(), before.end(), line->vertices.begin(), isSame);
-        if (!hasOnlyGrown)
-            std::erase_if(
-                m_formerLines, [id = change.before->id](const FormerLine &former) { return former.line == id; });
+        const auto &now = line->vertices;
+        const auto end = now.begin() + std::ptrdiff_t(line->pointCount());
+        const std::size_t kept = change.before ? change.before->pointCount() : change.kept;
+        const bool hasSamePoints = !change.removed && kept == line->pointCount()
+            && (!change.before || std::equal(now.begin(), end, change.before->vertices.begin(), isSame));
+        if (!hasSamePoints)
+            std::erase_if(m_formerLines, [id = change.before ? change.before->id : line->id](
+                                             const FormerLine &former) { return former.line == id; });
     }
 }
 

@@ -243,6 +243,27 @@ TEST_F(Figures, LoseOnlyThePointThatIsTakenOut)
     }
 }
 
+TEST_F(Figures, AnArcIsWholeAgainWithoutThePointThatDividedIt)
+{
+    const auto putOnCircle = [this](const char *name, double azimuth) {
+        put(name, 10 * std::sin(azimuth * M_PI / 180), 10 * std::cos(azimuth * M_PI / 180));
+    };
+    put("C", 0, 0);
+    putOnCircle("S", 0);
+    for (const auto &[middle, end, line] :
+        {std::tuple(40, 90, "S-<C-M-<C-E"), {120, 240, "S-<C-M-<C-E"}, {200, 300, "S->C-M-<C-E"},
+            {-100, -250, "S-<C-M-<C-E"}, {-60, -330, "S-<C-M->C-E"}}) {
+        SCOPED_TRACE(end);
+        putOnCircle("M", middle);
+        putOnCircle("E", end);
+        const figure_rec *arc = draw(line);
+        EXPECT_TRUE(figures.RemovePoint(*arc, 2));
+        EXPECT_EQ(arc->vertices.size(), 3u);
+        EXPECT_NEAR(figures.GetFigureLength(arc, true), std::abs(end) * M_PI / 18, 1e-5);
+        figures.DeleteFigure(*arc);
+    }
+}
+
 TEST_F(Figures, AreWholeWhenAnInsertedPointIsTakenBack)
 {
     const int id = draw("1-2-3-4")->id;
@@ -293,6 +314,34 @@ TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
     figures.SetActiveFigure(draw("9-(10")->id);
     points.DeletePoint("9", false);
     EXPECT_EQ(written(*figures.activeFigure()).section(' ', 1), "10");
+}
+
+TEST_F(Figures, KeepWhatWasJoinedSinceThePointThatIsUndone)
+{
+    put("7", 70, 0), put("8", 80, 0);
+    const std::pair<std::function<bool(const figure_rec &)>, const char *> changes[] = {
+        {[this](const figure_rec &line) { return figures.InsertPoint(line, "7", line.vertices.size() - 1); }, "1-2-7"},
+        {[this](const figure_rec &line) {
+             std::vector<std::unique_ptr<figure_rec>> more;
+             more.push_back(CFigures::AllocFigure());
+             more.front()->id = line.id;
+             for (const char *name : {"7", "8"})
+                 CFigures::NewVertex(*more.front(), *points.pointRecord(name), Straight);
+             return !figures.StoreWithPoints({}, std::move(more));
+         },
+            "1-2-7-8"},
+        {[this](const figure_rec &line) { return figures.CloseFigure(line); }, "1-2"}, // so that measuring can go on
+    };
+    for (const auto &[change, left] : changes) {
+        figures.SetActiveFigure(draw("1")->id);
+        for (const char *name : {"2", "3"})
+            put(name, 10 * QString(name).toInt(), 5, undefined, {DrawLine, figures.activeFigure()->id});
+        ASSERT_TRUE(change(*figures.activeFigure()));
+        points.UndoLastPoint();
+        EXPECT_EQ(drawn(), QStringList(QString("KERB:1 ") + left));
+        points.UndoLastPoint();
+        figures.DeleteFigure(*figures.figures().front());
+    }
 }
 
 TEST_F(Figures, UndoGoesOnBehindADeletionThatStays)
