@@ -134,8 +134,9 @@ void CFigures::forgetFormer(const Step &edited)
         const bool hasSamePoints = !change.removed && kept == line->pointCount()
             && (!change.before || std::equal(now.begin(), end, change.before->vertices.begin(), isSame));
         if (!hasSamePoints)
-            std::erase_if(m_formerLines, [id = change.before ? change.before->id : line->id](
-                                             const FormerLine &former) { return former.line == id; });
+            std::erase_if(m_formerLines, [id = change.before ? change.before->id : line->id](const FormerLine &former) {
+                return former.line == id;
+            });
     }
 }
 

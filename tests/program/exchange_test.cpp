@@ -150,11 +150,15 @@ TEST_P(Exchange, ADesignAndAPictureComeAndGo)
     EXPECT_NEAR(onMap().low.x, isInFeet ? 3937 : 1200, 1e-6);
     EXPECT_NEAR(onMap().high.x, isInFeet ? 7874 : 2400, 1e-6);
     const PntXYZ designed{1220 * onMap().low.x / 1200, 2410 * onMap().low.x / 1200};
-    hand.menu("Stake out", "Staking list").at("Staking list").tap("Map").at({}).tapMap(designed).tap("Add 1");
-    hand.at("Staking list").tap("Done").backToMap();
+    const PntXYZ second{1320 * onMap().low.x / 1200, designed.y};
+    program.addPoint("D2", {designed.x, designed.y * 0.9}, "");
+    hand.menu("Stake out", "Staking list").at("Staking list").tap("Map").at({}).tapMap(designed).tapMap(second);
+    hand.tap("Add 2").at("Staking list").tap("Done").backToMap();
     ASSERT_TRUE(program.run());
     ASSERT_TRUE(bench.points.PointExists("D1")) << "as the design calls it";
     EXPECT_TRUE(bench.points.pointRecord("D1")->IsNear({designed.x, designed.y, undefined}, 1e-3));
+    const CgPointQM *renamed = bench.points.collection()->FindPointByCoords(second);
+    EXPECT_TRUE(renamed && renamed->GetStakeOrder() > 0) << "another point is called D2";
     openLayers();
     hand.row("+  lane.xml").tap("Delete").see("that came from lane.xml? Points stored in the project stay.");
     hand.tap("Delete").tap("Done");

@@ -250,9 +250,8 @@ TEST_F(Figures, AnArcIsWholeAgainWithoutThePointThatDividedIt)
     };
     put("C", 0, 0);
     putOnCircle("S", 0);
-    for (const auto &[middle, end, line] :
-        {std::tuple(40, 90, "S-<C-M-<C-E"), {120, 240, "S-<C-M-<C-E"}, {200, 300, "S->C-M-<C-E"},
-            {-100, -250, "S-<C-M-<C-E"}, {-60, -330, "S-<C-M->C-E"}}) {
+    for (const auto &[middle, end, line] : {std::tuple(40, 90, "S-<C-M-<C-E"), {120, 240, "S-<C-M-<C-E"},
+             {200, 300, "S->C-M-<C-E"}, {-100, -250, "S-<C-M-<C-E"}, {-60, -330, "S-<C-M->C-E"}}) {
         SCOPED_TRACE(end);
         putOnCircle("M", middle);
         putOnCircle("E", end);

@@ -133,7 +133,7 @@ std::optional<Failure> CSelectPointToolbar::storeTaken()
     for (Pnt &point : m_taken) {
         if (point.id != 0)
             continue;
-        const bool hasOwnName = !point.name.isEmpty() && !m_bench.points.CheckPointName(point.name);
+        const bool hasOwnName = !m_bench.points.CheckPointName(point.name) && !m_bench.points.PointExists(point.name);
         if (auto failure = hasOwnName
                 ? m_bench.points.AddOrReplacePoint({.record = point, .origin = PointOrigin::designed()})
                 : m_bench.points.StoreGeneratedPoint(point, m_bench.project.nextPointId()))
