@@ -1,5 +1,6 @@
 #include "drawing/runs.h"
 
+#include "foundation/geometry/arcs.h"
 #include "foundation/geometry/chords.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/geometry/splinespan.h"
@@ -14,14 +15,11 @@ bool isBent(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end)
 
 PntXYZ middleOfArc(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, bool isLongWay)
 {
-    const double radius = dist(centre, start);
-    if (!(radius > 0))
+    const auto turn = arcTurn(start, centre, end, isLongWay);
+    if (!turn)
         return {};
-    const double from = azm(centre, start);
-    double turn = difazm(from, azm(centre, end));
-    if (isLongWay)
-        turn += turn > 0 ? -360 : 360;
-    PntXYZ middle = traversed(centre, from + turn / 2, radius);
+    const double azimuth = azm(centre, start) + turn->direction * turn->sweep / 2;
+    PntXYZ middle = traversed(centre, azimuth, dist(centre, start));
     middle.z = (start.z + end.z) / 2;
     return middle;
 }

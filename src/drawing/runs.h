@@ -11,8 +11,8 @@ inline PntXYZ surveyPoint(const scene::Point &p) { return {p.x, p.y, p.z}; }
 
 // The shapes of figures as vertices. Elevations change evenly between the given ones.
 
-/// Returns the middle of the arc about `centre`, the short way round or the long one. It is undefined if `start` lies
-/// on the centre.
+/// Returns the middle of the arc about `centre`, the short way round or the long one. It is undefined if `start` or
+/// `end` lies on the centre.
 PntXYZ middleOfArc(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, bool isLongWay);
 
 /// Returns the arc through three points in two parts, which meet at `middle`. Each part has an even slope, so the line

@@ -2,6 +2,7 @@
 #include "drawing/ndcmodel.h"
 #include "drawing/runs.h"
 #include "foundation/geometry/cogocalc.h"
+#include "foundation/geometry/stationcalc.h"
 
 #include <gtest/gtest.h>
 
@@ -62,6 +63,22 @@ TEST_F(Drawing, ArcsRunTheWayThatWasAskedFor)
     bool isCounterClockwise = true;
     model.InsertFigureArc(model.ModelKey(), {0, 10, 0}, {0, 0, 0}, {10, 0, 0}, false, &isCounterClockwise);
     EXPECT_FALSE(isCounterClockwise);
+}
+
+TEST(Runs, AHalfCircleRunsOnTheSideWhereItIsStaked)
+{
+    for (const double azimuth : {0., 50., 130., 200., 310.})
+        for (const double beyondHalf : {-1e-5, 0., 1e-5})
+            for (const bool isLongWay : {false, true}) {
+                SCOPED_TRACE(testing::Message() << azimuth << ", " << beyondHalf << ", " << isLongWay);
+                const PntXYZ centre{500, 800, 0}, start = traversed(centre, azimuth, 20);
+                const PntXYZ end = traversed(centre, azimuth + 180 + beyondHalf, 20);
+                StationCalc arc;
+                ASSERT_TRUE(arc.stacalc_initWithPnts(
+                    {.kind = StationSegment::Arc, .start = start, .middle = centre, .end = end, .longArc = isLongWay}));
+                const auto staked = arc.stacalc_xy(arc.stacalc_getTotallen() / 2, 0);
+                EXPECT_LT(dist(middleOfArc(start, centre, end, isLongWay), staked.value()), 0.001);
+            }
 }
 
 TEST_F(Drawing, ASmoothRunPassesThroughEveryPoint)
