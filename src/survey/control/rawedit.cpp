@@ -1,5 +1,6 @@
 #include "survey/control/rawedit.h"
 
+#include "job/notes/recordwords.h"
 #include "job/notes/replaynote.h"
 #include "job/raw/recordline.h"
 #include "survey/control/heightcorrection.h"
@@ -38,6 +39,18 @@ QString withBacksightOf(QString record, const QString &before, const QString &ed
     return record;
 }
 
+/// Returns the lines of the set-up that contains `line`: the first one, and the one after the last. Includes the
+/// repetition of the set-up above the mean of a reciprocal leg.
+std::pair<qsizetype, qsizetype> wholeSetup(const QStringList &lines, qsizetype line)
+{
+    const auto [first, last] = setupAround(lines, line);
+    for (qsizetype above = last - 1; last < lines.size() && isRemark(lines[above]); --above) {
+        if (lines[above] == commentMark + recordWords::reciprocalLeg)
+            return {first, setupAround(lines, last).second};
+    }
+    return {first, last};
+}
+
 } // namespace
 
 QString RawEdit::record() const
@@ -73,7 +86,7 @@ RecordEdits editsOf(const QStringList &lines, const RawEdit &edit)
     edits.changed[edit.line] = record;
     if (!isRecord(before, {"OC", "BK", "BR"}) || before.left(2) != record.left(2))
         return edits;
-    const auto [first, last] = setupAround(lines, edit.line);
+    const auto [first, last] = wholeSetup(lines, edit.line);
     const QString station = fieldOf(before, 1);
     for (qsizetype line = first; line < last; ++line) {
         if (line == edit.line)

@@ -183,6 +183,22 @@ TEST(Corrections, ASetupThatIsToldAgainIsOne)
     expectSame(editsOf(again, {.line = azimuth, .text = right[azimuth]}).appliedTo(again), right);
 }
 
+TEST(Corrections, TheMeanOfALegFollowsTheSetupThatItRepeats)
+{
+    QStringList lines = day;
+    const qsizetype next = lineOf(day, "LS,HI1.600");
+    for (const char *record : {"--QM:EndSetup", "TR,OPA,FP4,AR70.00000,ZE90.00000,SD80.0000,--", "--QM:Replace,PN4",
+             "BR,OPA,BPB,AR0.00000,ZE90.00000,SD100.0000", "BK,OPA,BPB,BS0.00000,BC0.00000",
+             "OC,OPA,N 1000.0000,E 2000.0000,EL100.0000,--", "LS,HI1.500,HR1.800",
+             "--Traverse point by reciprocal observation"})
+        lines.insert(next, record);
+    QStringList right = lines;
+    right.replaceInStrings("OPA,BPB,BS0.00000,BC0", "OPA,BPB,BS0.00000,BC9")
+        .replaceInStrings("OPA,BPB,AR0", "OPA,BPB,AR9");
+    const qsizetype setup = lineOf(lines, "BK,OPA");
+    expectSame(editsOf(lines, {.line = setup, .text = right[setup]}).appliedTo(lines), right);
+}
+
 TEST(Corrections, AnAdjustmentIsTakenBackWithoutWhatWasTypedSince)
 {
     const QString one = "AP,PN1,N 1.0000,E 2.0000,EL3.0000,--", typed = "AP,PN1,N 1.0000,E 2.0000,EL4.0000,--";
