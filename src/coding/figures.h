@@ -348,7 +348,7 @@ private:
     /// A line as it was before a step that can be undone.
     struct FormerLine {
         std::uint16_t step;
-        int line; // id of the figure
+        int line; // id of the figure, negative if a new one has it now
         int status;
         std::size_t kept; // number of vertices before the step, 0 for a new line
         std::unique_ptr<figure_rec> whole; // copy of the line, unless it has only grown

@@ -128,15 +128,21 @@ void CFigures::forgetFormer(const Step &edited)
 {
     const auto isSame = [](const PathVertex &a, const PathVertex &b) { return a.id == b.id; };
     for (const auto &[line, change] : edited) {
+        const int id = change.before ? change.before->id : line->id;
+        if (change.isNew) { // it may have the id of a deleted line, which then returns with another one
+            for (FormerLine &former : m_formerLines) {
+                if (former.line == id)
+                    former.line = -id;
+            }
+            continue;
+        }
         const auto &now = line->vertices;
         const auto end = now.begin() + std::ptrdiff_t(line->pointCount());
         const std::size_t kept = change.before ? change.before->pointCount() : change.kept;
         const bool hasSamePoints = !change.removed && kept == line->pointCount()
             && (!change.before || std::equal(now.begin(), end, change.before->vertices.begin(), isSame));
         if (!hasSamePoints)
-            std::erase_if(m_formerLines, [id = change.before ? change.before->id : line->id](const FormerLine &former) {
-                return former.line == id;
-            });
+            std::erase_if(m_formerLines, [id](const FormerLine &former) { return former.line == id; });
     }
 }
 
@@ -162,7 +168,7 @@ void CFigures::undoStep(const std::vector<PointEvent> &events)
     for (auto &line : returning) {
         for (PathVertex &vertex : line->vertices)
             m_points.GetPointRecord(vertex.point, vertex.point.name);
-        const int id = line->id, index = line->index;
+        const int id = line->id, index = m_byId.contains(id) ? 0 : line->index;
         add(std::move(line), id, index);
     }
     if (!m_active)

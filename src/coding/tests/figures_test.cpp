@@ -373,6 +373,19 @@ TEST_F(Figures, AfterUndoOfADeletionTheSameLineGoesOn)
     }
 }
 
+TEST_F(Figures, ADeletedLineReturnsBesideOneThatWasJoinedSince)
+{
+    put("7", 70, 5), put("8", 80, 5);
+    figures.SetActiveFigure(draw("1-2")->id);
+    put("3", 30, 5, undefined, {DrawLine, figures.activeFigure()->id});
+    ASSERT_FALSE(points.DeletePoints({"1", "2", "3"}));
+    draw("7-8");
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), QStringList({"KERB:1 7-8", "KERB:2 1-2-3"}));
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), QStringList({"KERB:1 7-8", "KERB:2 1-2"}));
+}
+
 TEST_F(Figures, UndoLeavesHalfAnArcThoughTheLineWasChangedSince)
 {
     for (const char *changed : {"", "1", "2"}) {
