@@ -136,11 +136,10 @@ void CFigures::forgetFormer(const Step &edited)
             }
             continue;
         }
-        const auto &now = line->vertices;
-        const auto end = now.begin() + std::ptrdiff_t(line->pointCount());
-        const std::size_t kept = change.before ? change.before->pointCount() : change.kept;
-        const bool hasSamePoints = !change.removed && kept == line->pointCount()
-            && (!change.before || std::equal(now.begin(), end, change.before->vertices.begin(), isSame));
+        const Vertices before = change.before ? change.before->vertices : Vertices();
+        const std::size_t kept = change.before ? before.size() : change.kept;
+        const bool hasSamePoints = !change.removed && (kept == line->vertices.size() || kept == line->pointCount())
+            && std::equal(before.begin(), before.end(), line->vertices.begin(), isSame);
         if (!hasSamePoints)
             std::erase_if(m_formerLines, [id](const FormerLine &former) { return former.line == id; });
     }

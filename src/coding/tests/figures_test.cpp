@@ -386,6 +386,16 @@ TEST_F(Figures, ADeletedLineReturnsBesideOneThatWasJoinedSince)
     EXPECT_EQ(drawn(), QStringList({"KERB:1 7-8", "KERB:2 1-2"}));
 }
 
+TEST_F(Figures, ALineThatWasOpenedSinceStaysOpen)
+{
+    const figure_rec *line = draw("1-2-3-1");
+    for (const char *code : {"KERB", "TREE"})
+        ASSERT_FALSE(changeCodes(points, {"1", "2", "3"}, code));
+    ASSERT_TRUE(figures.RemoveSegment(at(line, 3)));
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), QStringList("TREE:1 1-2-3"));
+}
+
 TEST_F(Figures, UndoLeavesHalfAnArcThoughTheLineWasChangedSince)
 {
     for (const char *changed : {"", "1", "2"}) {
