@@ -151,32 +151,31 @@ std::optional<Failure> BaseRecords::followPoints(const std::vector<Pnt> &points,
     return records.isEmpty() ? std::nullopt : m_project.Adjust(records);
 }
 
-std::optional<Failure> BaseRecords::followBasis(const JobState &before)
+std::optional<Failure> BaseRecords::followBasis(const JobState &after, RawRecords &records) const
 {
-    const auto former = m_project.recordedPositions(), present = m_project.recordedPositions();
+    const auto former = m_project.recordedPositions(), next = m_project.recordedPositions();
     if (!former)
         return std::nullopt;
     ReplayResult replayed;
     if (auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
         return failure;
-    former->follow(before);
-    present->follow(m_project.job());
+    former->follow(m_project.job());
+    next->follow(after);
     QSet<int> held; // the last records of the bases that keep their positions
     for (const structPntPairs &pair : m_project.job().localizationPoints)
         if (const PositionBase base = replayed.basesOfPairs.value(pair.point.name);
             pair.usage != PairNotUsed && base.baseRecord >= 0)
             held << replayed.bases.now(base.baseRecord).corrects.number;
-    RawRecords records = m_project.rawFile().records();
     for (const int number : replayed.bases.setups()) {
         RecordedBase base = replayed.bases.now(number);
         if (!base.isOnGrid || held.contains(number))
             continue;
         const auto place = former->toProject(base.mark.latitude, base.mark.longitude, base.mark.height);
-        const GeodeticPosition there = place ? present->toWgs84(*place) : GeodeticPosition();
+        const GeodeticPosition there = place ? next->toWgs84(*place) : GeodeticPosition();
         if (!place || there.result == PositionFailed || metresBetween(there, base.mark) < sameMetres / 10)
             continue;
         base.mark = there;
         base.write(records);
     }
-    return m_project.rawFile().Append(records);
+    return std::nullopt;
 }

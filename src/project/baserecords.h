@@ -31,10 +31,10 @@ public:
     /// Call this when points lie elsewhere and did so from the beginning. Corrects the bases that stand on them, and
     /// adjusts the points by `records`, which may be empty, in the same step.
     [[nodiscard]] std::optional<Failure> followPoints(const std::vector<Pnt> &points, const RawRecords &records);
-    /// Call this when the geoid or the local transformation in `before` was replaced by another one. Records the bases
-    /// that were given in project coordinates again: they keep these coordinates, so their positions change. Those from
-    /// which the pairs in use were measured keep their positions.
-    [[nodiscard]] std::optional<Failure> followBasis(const JobState &before);
+    /// Call this when another geoid or local transformation, that in `after`, is about to come into force. Adds records
+    /// of the bases that were given in project coordinates: they keep these coordinates, so their positions change.
+    /// Those from which the pairs in use were measured keep their positions.
+    [[nodiscard]] std::optional<Failure> followBasis(const JobState &after, RawRecords &records) const;
 
 private:
     [[nodiscard]] std::optional<Failure> correct(const std::vector<RecordedBase> &corrections, RawRecords records);

@@ -1,8 +1,10 @@
 // Changes of units, coordinate system and local transformation. They are changed here and nowhere else, except that a
 // replay restores what was recorded.
+#include "project/baserecords.h"
 #include "project/basischange.h"
 #include "project/projectsession.h"
 
+#include "coordsys/systemchange.h"
 #include "job/jobstate.h"
 #include "job/notes/replaynote.h"
 
@@ -16,6 +18,12 @@ std::optional<Failure> CQuillmarkDoc::changeBasis(BasisChange change)
     for (const QString &note : change.notes)
         records.WriteLine(note);
     writeBasis(records, change);
+    if ((change.system || change.fit) && isSameGrid(system(), change.system.value_or(system()))) {
+        JobState after = *m_job;
+        change.applyTo(after);
+        if (auto failure = BaseRecords(*this).followBasis(after, records))
+            return failure;
+    }
     if (auto failure = rawFile().Append(records))
         return failure;
     applyBasis(change);
@@ -41,6 +49,19 @@ void CQuillmarkDoc::writeBasis(RawRecords &records, const BasisChange &change) c
         records.WriteReferencePoint(pair);
 }
 
+void BasisChange::applyTo(JobState &job) const
+{
+    if (system) {
+        job.coordinateSystem = system->systemKey;
+        job.geoid = system->geoidName;
+        job.datumShift = system->datumShift;
+    }
+    if (!pairs.empty())
+        job.localizationPoints = pairs;
+    if (fit)
+        job.station.localization = *fit;
+}
+
 UnitChoice CQuillmarkDoc::units() const
 {
     UnitChoice choice = UnitChoice::of(m_job->units, 0);
@@ -62,15 +83,7 @@ void CQuillmarkDoc::applyBasis(const BasisChange &change)
         m_job->scale.cogoCalc_setScaleFactor(change.units->scaleFactor);
         takeProgramSettings();
     }
-    if (change.system) {
-        m_job->coordinateSystem = change.system->systemKey;
-        m_job->geoid = change.system->geoidName;
-        m_job->datumShift = change.system->datumShift;
-    }
-    if (!change.pairs.empty())
-        m_job->localizationPoints = change.pairs;
-    if (change.fit)
-        m_job->station.localization = *change.fit;
+    change.applyTo(*m_job);
     for (ProjectPart *part : m_parts)
         part->basisChanged();
     followLengthUnit();

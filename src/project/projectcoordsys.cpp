@@ -6,7 +6,6 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/reduction.h"
-#include "project/baserecords.h"
 #include "project/basischange.h"
 #include "text_answers.h"
 #include "text_coordsys.h"
@@ -107,7 +106,6 @@ std::optional<Failure> ProjectCoordSys::ChangeProjectSystem(const ProjectSystem 
 {
     const ProjectSystem before = GetProjectSystem();
     const LocalTransformation fit = localTransformation();
-    const JobState job = m_project.job();
     const bool converts = !before.systemKey.isEmpty() && convertsPoints();
     if (auto failure = m_project.changeBasis({.system = names}))
         return failure;
@@ -116,9 +114,6 @@ std::optional<Failure> ProjectCoordSys::ChangeProjectSystem(const ProjectSystem 
         noteWhatStays(before, fit);
         return std::nullopt;
     }
-    if (before.systemKey == now.systemKey && before.geoidName != now.geoidName)
-        if (auto failure = BaseRecords(m_project).followBasis(job))
-            return failure;
     convertHeights();
     return std::nullopt;
 }

@@ -5,7 +5,6 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/replay/rawreplay.h"
-#include "project/baserecords.h"
 #include "project/basischange.h"
 #include "project/projectsession.h"
 #include "text_localization.h"
@@ -183,14 +182,13 @@ std::optional<Failure> SiteFit::recordParameters()
     BasisChange change{.fit = m_parameters};
     if (!m_scaleNote.isEmpty())
         change.notes << m_scaleNote;
-    const JobState before = m_project.job();
     const auto failure = m_project.changeBasis(change);
     if (failure && !failure->text.isEmpty()) // parameters that could not be written stay here for another attempt
         return failure;
     m_scaleNote.clear();
     m_parameters = m_project.job().station.localization;
     m_transformation.SetModified(false);
-    return failure ? failure : BaseRecords(m_project).followBasis(before);
+    return failure;
 }
 
 std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)

@@ -720,3 +720,24 @@ TEST_F(KnownSite, IsRightOnceAllIsCorrectedInWhateverOrder)
         }
     }
 }
+
+TEST_F(KnownSite, IsRightAgainOnceItIsFittedUnderAnotherGeoid)
+{
+    const QTemporaryDir mapping;
+    ASSERT_TRUE(dictionary.openFolder(mapping.path()));
+    ASSERT_TRUE(QFile::copy("/usr/share/proj/egm96_15.gtx", mapping.filePath("egm96.gtx")));
+    constexpr unsigned withOwnCoordinates = 1;
+    begin(withOwnCoordinates);
+    setUp(1);
+    measureAnywhere();
+    ASSERT_FALSE(coordSys.ChangeProjectSystem({"UTM83-11", "egm96.gtx", {}}));
+    for (std::size_t i = 0; i < known.size(); ++i) {
+        correctKnown(i);
+        correctHeight(std::min(i, heights.size() - 1));
+    }
+    fit(true);
+    constexpr double slopeOfGeoid = 0.1; // across the site
+    const PntXYZ place = measured.at("T0");
+    const Pnt point = *points.pointRecord("T0");
+    EXPECT_LT(std::hypot(point.x - place.x, point.y - place.y, point.z - place.z), slopeOfGeoid);
+}
