@@ -120,6 +120,9 @@ struct RestSearch {
             : fields.is("GS") || fields.is("GK")                  ? base
                                                                   : setup;
         Moved how = computed.take(lines.name);
+        // A point that was moved by hand still depends on the points from which its former place was computed.
+        if (isNew && fields.is("AP") && off.value(lines.former) == ByReplay)
+            how = std::max(how, ByReplay);
         if (isNew && measured > ByReplay)
             how = std::max(how, measured);
         // Points that depend on the replaced point are outdated as well.
