@@ -20,6 +20,10 @@ constexpr std::string_view fromDegrees = "+proj=pipeline +step +proj=unitconvert
 /// ellipsoids need none, because GNSS corrections already give positions in their frame.
 constexpr std::array datumsNeedingShift = {4121, 4141, 4318, 4319, 4750, 4756, 6311, 6990, 7139};
 
+/// Datum shifts that are wrong in the register: those of Thailand (Indian 1975) and of Kosovo (MGI 1901) lead 190 m and
+/// 1600 m away from where the other shifts of the same datums lead.
+constexpr std::array wrongShifts = {1812, 9143};
+
 Projection fromRegister(int code)
 {
     return Projection(
@@ -104,6 +108,11 @@ LatLon middleOf(const Area &area)
     return {(area.south + area.north) / 2, std::remainder(area.west + (width < 0 ? width + 360 : width) / 2, 360)};
 }
 
+bool isWrongShift(PJ *operation)
+{
+    return std::find(wrongShifts.begin(), wrongShifts.end(), codeOf(operation)) != wrongShifts.end();
+}
+
 DatumShift statedShiftOf(PJ *operation)
 {
     const char *area = nullptr;
@@ -150,7 +159,8 @@ QSet<QString> countriesOf(const DatumShift &shift)
     return {names.begin(), names.end()};
 }
 
-/// Takes the first datum shift in the area, or the one with this name. Returns false if there is none.
+/// Takes the first datum shift in the area, or the one with this name, which a project may have used for long even if
+/// it is wrong. Returns false if there is none.
 bool takeDatumShift(SystemDefinition &definition, PJ *geographic, std::optional<Area> area, const QString &name)
 {
     const auto operations = operationsFrom(wgs84, geographic, area);
@@ -158,7 +168,7 @@ bool takeDatumShift(SystemDefinition &definition, PJ *geographic, std::optional<
     for (int i = 0; i < count; ++i) {
         const Projection operation(proj_list_get(threadContext(), operations.get(), i));
         DatumShift found = statedShiftOf(operation.get());
-        if (!name.isEmpty() && found.name != name)
+        if (name.isEmpty() ? isWrongShift(operation.get()) : found.name != name)
             continue;
         improveStatedAccuracy(found, operation.get(), geographic, area);
         definition.datumShift = operationText(operation.get());
@@ -265,7 +275,7 @@ std::vector<DatumShift> datumShiftsAt(int code, LatLon place)
         const Projection operation(proj_list_get(threadContext(), operations.get(), i));
         DatumShift shift = statedShiftOf(operation.get());
         const QSet<QString> countries = countriesOf(shift);
-        if (served.intersects(countries))
+        if (isWrongShift(operation.get()) || served.intersects(countries))
             continue;
         served.unite(countries);
         improveStatedAccuracy(shift, operation.get(), geographic.get(), around(place));

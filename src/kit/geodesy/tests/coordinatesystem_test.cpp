@@ -95,6 +95,31 @@ TEST(CoordinateSystem, ADatumShiftIsAsGoodAsFromTheFrameOfTheRegionsService)
     }
 }
 
+TEST(CoordinateSystem, AllDatumShiftsThatAreOfferedLeadToOnePlace)
+{
+    Dictionary dictionary;
+    const struct {
+        const char *key;
+        int epsg;
+        LatLon position;
+        GridPoint expected;
+    } rows[] = {{"INDIAN75.UTM-47N", 24047, {14, 100.5}, {662336.4, 1547936.2}},
+        {"MGI01.BALKANS-7", 6316, {42.3, 20.7}, {7475698.1, 4684021.2}}};
+    for (const auto &row : rows) {
+        std::vector<DatumShiftChoice> choices = {{{}, row.position}};
+        for (const DatumShift &shift : datumShiftsAt(row.epsg, row.position))
+            choices.push_back({shift.name, {}});
+        for (const DatumShiftChoice &choice : choices) {
+            const auto point = dictionary.open(row.key, choice)->fromWgs84(row.position);
+            ASSERT_TRUE(point);
+            EXPECT_LT(std::hypot(point->x - row.expected.x, point->y - row.expected.y), 20)
+                << row.key << qPrintable(choice.name);
+        }
+    }
+    EXPECT_TRUE(dictionary.open("INDIAN75.UTM-47N", {"Inverse of Indian 1975 to WGS 84 (4)", {}}))
+        << "a project goes on with the shift that it has used";
+}
+
 TEST(CoordinateSystem, HasNoAnswerWhereThereIsNone)
 {
     Dictionary dictionary;
