@@ -31,6 +31,16 @@ ReducedSight reduceSight(const Shot &shot, const ReductionRules &rules)
     return {across - up * distanceTerm / diameter * across, up + across * heightTerm / diameter * across};
 }
 
+double riseToBacksight(const COrientate &setup, const ReductionRules &rules)
+{
+    const auto station = setup.GetOccupiedPoint(), backsight = setup.GetBacksightPoint();
+    Shot shot = onFaceOne(setup.backsightShot);
+    const double sine = std::sin(degToRad(shot.zenith));
+    if (!isDefined(shot.slope) && station && backsight && sine > 1e-6)
+        shot.slope = dist(*station, *backsight, rules.scale) / sine;
+    return setup.instrumentHeight + reduceSight(shot, rules).vertical - shot.targetHeight;
+}
+
 Shot onFaceOne(const Shot &shot)
 {
     Shot turned = shot;

@@ -34,6 +34,9 @@ struct ReducedSight {
     double vertical = undefined;
 };
 ReducedSight reduceSight(const Shot &shot, const ReductionRules &rules);
+/// Returns the height difference between the marks of station and backsight, by the shot to the backsight. A missing
+/// distance is taken from the points.
+double riseToBacksight(const COrientate &setup, const ReductionRules &rules);
 /// Returns `shot` with the zenith angle and slope distance that reduceSight() turns into `wanted`.
 Shot shotReducedTo(const ReducedSight &wanted, Shot shot, const ReductionRules &rules);
 

@@ -291,16 +291,16 @@ TEST_F(ControlFixture, TheBacksightOfTheSetsMeansTheElevationOfATraverseStation)
     hand.at("Multiple sets").tap("Done");
     ASSERT_TRUE(run());
     expectAfterReplay({{"11", {1000, 2100, 99.99}}, {"50", {950, 2100, 98}}, {"60", {950, 2100, 97.99}}});
-    // Another prism height of either sight changes one of the two elevations. No record has their mean, so the station
-    // stays.
+    // Another prism height of either sight changes the elevation by half.
     QStringList lines;
     ASSERT_FALSE(readRawLines(bench.project.rawFile(), lines));
     const qsizetype mean = lines.indexOf("--Traverse point by reciprocal observation");
-    for (const qsizetype from : {qsizetype(0), lines.indexOf("--QM:Typed,PN11"), lines.indexOf("--QM:SameSetup"),
-             lines.indexOf("--QM:EndSetup", mean)}) {
+    for (const auto &[from, elevation] :
+        {std::pair(qsizetype(0), 99.84), {lines.indexOf("--QM:EndSetup", mean), 100.14}}) {
         const qsizetype heights = lines.indexOf("LS,HI0.000,HR0.000", from);
         ASSERT_FALSE(bench.project.correct({.changed = {{heights, "LS,HI0.000,HR0.300"}}}));
-        EXPECT_EQ(bench.project.recomputed().stayed, QStringList("11"));
+        EXPECT_NEAR(bench.points.pointRecord("11")->z, elevation, 0.0005);
+        EXPECT_EQ(bench.project.recomputed().stayed, QStringList());
         ASSERT_FALSE(bench.project.rawFile().BackupFile(lines));
         ASSERT_FALSE(bench.project.recompute());
     }

@@ -395,23 +395,13 @@ bool RawReplay::readBacksightShot(Fields fields)
     setUp(occupied, backsight);
     orientation.backsightShot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
     orientation.observationSet = true;
-    // The elevation of a leg's end may be the mean of both directions. The observed elevation is only compared before
-    // and after a correction, so that it must change with the sights back, too.
-    const double vertical = reduceSight(orientation.backsightShot, reductionRules(m_state)).vertical,
-                 rise
-        = (isDefined(vertical) ? vertical : 0) + m_result.memory.instrumentHeight - m_result.memory.targetHeight;
-    const QString station = nameOf(occupied);
-    const TscStat::Traverse &traverse = m_state.station.traverse;
-    if (station == traverse.travForesight.name && nameOf(backsight) == traverse.travStation.name)
-        m_risesBack += rise;
-    if (std::exchange(m_meanLeg, {}) == station && !station.isEmpty())
-        m_result.observed[station].z -= rise;
     // The two points give the azimuth, even if the BK record before was unreadable.
     if (m_lacksSetup && orientation.GetOccupiedPoint() && orientation.GetBacksightPoint()) {
         orientation.instrumentHeight = m_result.memory.instrumentHeight;
         orientation.azimuthSet = orientation.heightSet = true;
         m_lacksSetup = false;
     }
+    followMean();
     return true;
 }
 
@@ -590,14 +580,9 @@ bool RawReplay::readTraverse(Fields fields)
         return false;
     reduce(observed);
     const QString &name = observed.point.name;
-    const auto risesBack = std::exchange(m_meanRisesBack, std::nullopt);
-    const bool isMean = risesBack && recomputes() && m_points->isObserved(name);
-    PntXYZ leg = isMean ? m_points->observedPlace(name) : PntXYZ();
-    leg.z -= risesBack.value_or(0);
-    m_risesBack = 0;
+    if (std::exchange(m_isMeanNext, false) && recomputes() && m_points->isObserved(name))
+        m_meanLeg.emplace(m_points->observedPlace(name)).name = name;
     storeObserved(observed, EnumSurveyRoleType::measured);
-    if (isMean)
-        m_result.observed.insert(m_meanLeg = name, leg);
     continueTraverse(observed);
     return true;
 }

@@ -120,9 +120,8 @@ struct ReplayPass {
     std::optional<DepthNote> m_depth; // of the next point
     std::optional<std::pair<QString, QString>> m_wall; // two points of the wall that the next shot meets
     QHash<QByteArray, QString> m_codes; // cache of the codes read last
-    double m_risesBack = 0; // sum of the height differences by the sights back since the last leg
-    std::optional<double> m_meanRisesBack; // the same for the next leg, if it was observed in both directions
-    QString m_meanLeg; // the end of that leg, until the sight back from there
+    bool m_isMeanNext = false; // the next leg is the mean of both directions
+    std::optional<Pnt> m_meanLeg; // the end of that leg by the shot there, until the sight back
     QString m_givenPair; // its measured coordinates come next; without this, they are only converted or corrected
     bool m_hasPosition = false; // for the next GNSS point
     std::optional<BaseNote> m_baseNote; // for the next BP
@@ -202,6 +201,7 @@ private:
     void readBenchmark(Fields fields);
     void followSights(Pnt &station) const;
     void followBenchmark(Pnt &station) const;
+    void followMean();
     void remember(QByteArrayView line);
     QString nameOf(QByteArrayView recorded) const;
     QString codeOf(QByteArrayView recorded);

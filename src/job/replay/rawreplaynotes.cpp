@@ -31,8 +31,7 @@ void RawReplay::readComment(QByteArrayView line)
         m_reference = reference < 0 ? QByteArray("none") : line.sliced(reference).toByteArray();
         m_baseline.reset();
     }
-    if (isComment(line, reciprocalLeg))
-        m_meanRisesBack = m_risesBack;
+    m_isMeanNext |= isComment(line, reciprocalLeg);
     if (int corrected = 0; recomputes() && line.startsWith(reprocessedNote)) {
         m_placesAll = line.endsWith(reprocessedAll);
         RawFields(line).number(2, "NR", corrected) ? followBases(corrected) : reprocess();

@@ -1,5 +1,5 @@
 // The part of RawReplay that computes stations from their sights: free stations, and those with an elevation from a
-// benchmark.
+// benchmark or from a leg that was observed in both directions.
 #include "job/replay/rawreplay.h"
 
 #include "job/raw/rawlines.h"
@@ -99,4 +99,19 @@ void RawReplay::followBenchmark(Pnt &station) const
     const double elevation = (mark && isDefined(mark->z) ? mark->z : m_benchmark->elevation) - m_benchmark->rise;
     if (std::abs(elevation - station.z) > rounding)
         station.z = elevation;
+}
+
+/// Computes the mean elevation of a traverse station again, from the leg and the sight back. The recorded place stays
+/// if it differs only by rounding.
+void RawReplay::followMean()
+{
+    const COrientate &setup = m_state.orientation;
+    const auto leg = std::exchange(m_meanLeg, std::nullopt);
+    const auto station = setup.GetOccupiedPoint(), start = setup.GetBacksightPoint();
+    if (!leg || !station || !start || station->name != leg->name)
+        return;
+    const double byBacksight = start->z - riseToBacksight(setup, reductionRules(m_state));
+    const PntXYZ place{leg->x, leg->y, (leg->z + byBacksight) / 2};
+    if (isDefined(place.z) && !Pnt(m_points->observedPlace(leg->name)).IsNear(place, rounding))
+        m_points->correctObserved(leg->name, place);
 }

@@ -42,6 +42,8 @@ public:
         const Entry *own = find(name);
         return own && own->origin == ReplayedPoint::Stored;
     }
+    /// Corrects an observed point from which nothing was measured yet.
+    void correctObserved(const QString &name, const PntXYZ &place) { m_own[name].place = place; }
     /// Moves the point as an AP record would. An undefined elevation leaves the present one.
     void moveTo(const QString &name, const PntXYZ &place);
     void adjustEndedPoint(qint64 firstLine, const PntXYZ &place)

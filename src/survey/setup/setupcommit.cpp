@@ -25,7 +25,7 @@ std::optional<Pnt> UpdateTraverseStation(SetupRecord &setup, RawWriter &records,
     std::optional<Pnt> station = setup.orientation.GetOccupiedPoint();
     if (!place || !station)
         return std::nullopt;
-    static_cast<PntXYZ &>(*station) = *place;
+    station->z = place->z;
     records.WriteLine(recordWords::reciprocalLeg);
     writeSetup(records, before, *before.GetOccupiedPoint(), before.GetBacksightPoint());
     records.WriteHeights(before.instrumentHeight, setup.reciprocal.targetHeight);

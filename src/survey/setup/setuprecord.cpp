@@ -60,14 +60,11 @@ void ComputeOrientationResult(SetupRecord &setup, const JobState &job)
         return;
     const double distance = std::hypot(backsight->x - occupied->x, backsight->y - occupied->y) / rules.scale;
     setup.distanceInPlan = distance;
-    Shot shot = onFaceOne(orientation.backsightShot);
-    if (isDefined(shot.slope)) {
+    if (isDefined(orientation.backsightShot.slope)) {
         setup.computedDistance = distance;
-        setup.distanceDifference = reduceSight(shot, rules).horizontal - distance;
-    } else if (const double sine = std::sin(degToRad(shot.zenith)); sine > 1e-6) {
-        shot.slope = distance / sine;
+        setup.distanceDifference = reduceSight(orientation.backsightShot, rules).horizontal - distance;
     }
-    setup.heightDifference = orientation.instrumentHeight + reduceSight(shot, rules).vertical - shot.targetHeight;
+    setup.heightDifference = riseToBacksight(orientation, rules);
     setup.backsightElevation = occupied->z + setup.heightDifference;
     setup.elevationDifference = setup.backsightElevation - backsight->z;
     const TscStat::Traverse &traverse = job.station.traverse;
