@@ -83,9 +83,11 @@ std::optional<Failure> BaseRecords::readCorrection(
 
 std::optional<Failure> BaseRecords::record(const RecordedBase &base)
 {
-    if (base.corrects.number >= 0)
-        return correct({base}, m_project.rawFile().records());
     RawRecords records = m_project.rawFile().records();
+    if (base.corrects.number >= 0) {
+        auto failure = correct({base}, records);
+        return failure ? failure : m_project.followBases();
+    }
     base.write(records);
     return m_project.rawFile().Append(records);
 }
@@ -141,6 +143,8 @@ std::optional<Failure> BaseRecords::followPoints(const std::vector<Pnt> &points,
         if (point != points.end() && records.isEmpty() && !base.isOnGrid && isDefined(measured.latitude)
             && !measured.isMoved && !measured.isLevelled)
             there = geodeticOf(measured, m_project.job().units);
+        else
+            base.isOnGrid = true;
         if (there.result == PositionFailed || metresBetween(there, base.mark) < sameMetres)
             continue;
         base.mark = there;

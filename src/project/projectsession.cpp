@@ -541,8 +541,7 @@ std::optional<Failure> CQuillmarkDoc::correctPlaces(const std::vector<Pnt> &poin
     return followBases();
 }
 
-/// Corrects the bases on points that have moved. This is repeated, as a base may stand on a point that was measured
-/// from another base.
+// This is repeated, as a base may stand on a point that was measured from another base.
 std::optional<Failure> CQuillmarkDoc::followBases()
 {
     if (m_points.ellipsoidal().bases().isEmpty())

@@ -169,6 +169,8 @@ public:
     [[nodiscard]] std::optional<Failure> correctPlaces(const std::vector<Pnt> &points);
     /// Recomputes all points from the present records, and corrects the bases that stand on them.
     [[nodiscard]] std::optional<Failure> recompute();
+    /// Corrects the bases that stand on points which the last correction has moved.
+    [[nodiscard]] std::optional<Failure> followBases();
     /// Edits the raw data file, and recomputes all points.
     [[nodiscard]] std::optional<Failure> correct(const RecordEdits &edits);
     /// Edits the raw data file without recomputing points. A mark in the project's folder says so until the next
@@ -197,7 +199,6 @@ private:
     void prepareAutomap(const ProjectFiles &files);
     bool AttachRawFile(const ProjectFiles &files);
     QString insideProject(const QString &rawFile);
-    [[nodiscard]] std::optional<Failure> followBases();
     [[nodiscard]] std::optional<Failure> rememberBefore();
     [[nodiscard]] std::optional<Failure> replay(ReplayMode mode, const RawRecords *coming);
     void prepareRawFile(CTDSRaw &raw) const;

@@ -76,6 +76,14 @@ void GnssBases::rename(const QString &oldName, const QString &newName)
     }
 }
 
+void GnssBases::endPoint(const QString &name, const PositionBase &own)
+{
+    for (int baseRecord = 0; baseRecord <= last(); ++baseRecord) {
+        if (m_records[baseRecord].point == name && !(own.isMark && own.baseRecord == baseRecord))
+            m_records[baseRecord].point.clear();
+    }
+}
+
 GnssBases GnssBases::before(int number) const
 {
     GnssBases sites = *this;
@@ -94,8 +102,8 @@ int GnssBases::findBase(const GeodeticPosition &antenna)
     return m_foundBases.back().second;
 }
 
-/// Returns the last record of the latest set-up at this position, or an earlier record of that set-up if the base still
-/// sends its height.
+/// Returns the record with which the base at this position was started: the first one of its latest set-up that has the
+/// height that was sent, or else the last one.
 int GnssBases::find(const GeodeticPosition &antenna) const
 {
     const auto isSent = [&](const Entry &entry) {
@@ -110,7 +118,7 @@ int GnssBases::find(const GeodeticPosition &antenna) const
         const bool isThere
             = metresBetween(level, mark) <= sameMetres && std::abs(antenna.height - mark.height) <= highestTripod;
         const auto isBetter = [&](const Entry &entry, const Entry &last) {
-            return entry.setup > last.setup || (entry.setup == last.setup && isSent(entry) && !isSent(last));
+            return entry.setup > last.setup || (entry.setup == last.setup && isSent(entry));
         };
         if (isThere && (found < 0 || isBetter(m_records[baseRecord], m_records[found])))
             found = baseRecord;

@@ -44,6 +44,9 @@ public:
     /// Adds a BP record. Returns its number, which tells later from which base a position was measured.
     int add(const RecordedBase &entry, const BaseNote &note);
     void rename(const QString &oldName, const QString &newName);
+    /// Call this when a point ends, since its name may pass to another one. Bases that stood on it keep their
+    /// positions. `own` is the base whose mark is the new point of this name, if there is one.
+    void endPoint(const QString &name, const PositionBase &own = {});
     /// Returns the bases as they were known before the BP record with this number.
     GnssBases before(int number) const;
 

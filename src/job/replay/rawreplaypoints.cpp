@@ -223,6 +223,8 @@ void RawReplay::storePoint(ReplayedPoint point)
         || isNoted(ReplayNote::Elevation, name); // of a point that no record has given
     if (isReplaced || isMoved)
         endPoint(name);
+    if (isReplaced)
+        m_result.bases.endPoint(name, point.position ? point.position->base : PositionBase());
     if (isReplaced || (!isMoved && point.origin != ReplayedPoint::Added))
         m_result.positions.remove(name);
     if (point.position)
@@ -352,6 +354,7 @@ bool RawReplay::readDeleted(Fields fields)
         return true;
     }
     endPoint(name);
+    m_result.bases.endPoint(name);
     m_result.positions.remove(name);
     undoLeg(name);
     std::erase_if(m_result.newestPoints, [&name](const Pnt &each) { return each.name == name; });

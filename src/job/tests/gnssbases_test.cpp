@@ -29,7 +29,7 @@ struct Crew : Job {
         raw.WriteAntenna(shown(height), shown(height), false, {});
         raw.WriteBasePosition(std::nullopt, place.latitude, place.longitude, shown(place.height));
         if (isStartedAgain)
-            sent = raised(place, height);
+            std::tie(sent, sentHeight) = std::pair(raised(place, height), height);
     }
     void measure(const QString &name, const std::optional<GnssPointRecord::Offset> &offset = std::nullopt)
     {
@@ -46,7 +46,7 @@ struct Crew : Job {
             record.baseline = {vector.x, vector.y, vector.z};
         } else {
             record.reference = GnssPointRecord::Reference{
-                "1", sent.latitude, sent.longitude, sent.height - (receiver == TellsMark ? 1.5 : 0), "RTCM3"};
+                "1", sent.latitude, sent.longitude, sent.height - (receiver == TellsMark ? sentHeight : 0), "RTCM3"};
         }
         raw.WriteGnssStatistics(makePoint(name, 0, 0, 0), shown(2), record);
         last = record;
@@ -68,6 +68,7 @@ struct Crew : Job {
 
     Receiver receiver;
     GeodeticPosition antenna, sent;
+    double sentHeight = 1.5; // of the antenna, as the base was told
     GnssPointRecord last;
 };
 
@@ -110,6 +111,18 @@ TEST(GnssBases, WhatWasMeasuredGoesAlongWithItsBase)
 
             EXPECT_EQ(crew.replay(ReplayMode::RestoreState).bases.setups(), (std::vector{0, 1, 3}));
         }
+    }
+}
+
+TEST(GnssBases, ABaseSendsTheHeightWithWhichItWasStarted)
+{
+    for (const Crew::Receiver receiver : {Crew::TellsBase, Crew::TellsMark, Crew::TellsVector}) {
+        Crew crew(unit::Metre, receiver);
+        crew.setUp(mark);
+        crew.recordBase(mark, 1.8, {});
+        crew.recordBase(mark, 1.5, {BaseNote::SameBase, false, {0, mark.latitude, mark.longitude}}, false);
+        crew.measure("T1");
+        EXPECT_LT(crew.miss("T1"), 0.0015) << receiver;
     }
 }
 

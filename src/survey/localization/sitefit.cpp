@@ -201,5 +201,6 @@ std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)
     const ProjectSystem system = m_project.system();
     records.WriteLine(CLoadStr(IsIdentity(m_parameters) ? text::SystemAppliedNote : text::FitAppliedNote)
                           .arg(system.systemKey, shownGeoidName(system.geoidName)));
-    return m_project.reprocess(*m_project.recordedPositions(), records);
+    auto failure = m_project.reprocess(*m_project.recordedPositions(), records);
+    return failure ? failure : m_project.followBases();
 }

@@ -560,6 +560,41 @@ TEST_F(Site, ABaseOnAMeasuredPointFollowsItsPositionWhateverFitItHas)
     expectAt("A", lowered);
 }
 
+TEST_F(Site, BasesFollowTheirPointsWithAllThatWasMeasuredFromThem)
+{
+    BaseRecords bases(project);
+    const auto stand = [&](const GeodeticPosition &mark, const QString &point, bool isOnGrid = false) {
+        EXPECT_FALSE(bases.record(
+            {.mark = mark, .antennaHeight = 1.5, .measuredHeight = 1.5, .point = point, .isOnGrid = isOnGrid}));
+        return GnssPointRecord::Reference{"1", mark.latitude, mark.longitude, mark.height + 1.5, "RTCM3"};
+    };
+    measure("received", 49.25, stand({PositionConverted, 49.251, -116.5, 500, {}}, {}));
+    shoot("received", "sighted");
+    measure("from received", 49.249, stand({PositionConverted, 49.25, -116.5, 500, {}}, "received"));
+    const GeodeticPosition sighted = coordSys.positions().toWgs84(*points.pointRecord("sighted"));
+    measure("from sighted", 49.249, stand(sighted, "sighted", true));
+    const Pnt there = *points.pointRecord("from received");
+    const auto expectMoved = [&](double east, double up) {
+        for (const char *name : {"from received", "from sighted"})
+            EXPECT_TRUE(points.pointRecord(name)->IsNear({there.x + east, there.y, there.z + up}, 0.001)) << name;
+    };
+
+    std::vector<RecordedBase> all;
+    ASSERT_FALSE(bases.bases(all));
+    all[0].mark.height += 1;
+    ASSERT_FALSE(bases.record(all[0]));
+    expectMoved(0, 1);
+    SiteFit fit(project);
+    fit.transformation().SetParameters({.shiftEast = 5, .heightShift = 3});
+    ASSERT_FALSE(fit.apply(positions));
+    expectMoved(5, 4);
+
+    // Another mark takes the name.
+    type("received", 1, 2, 3);
+    ASSERT_FALSE(project.correctPlaces({namedPoint("received", 4, 5, 6)}));
+    expectMoved(5, 4);
+}
+
 namespace {
 
 /// A site of five known points, on the grid or with coordinates of its own. Some are listed wrongly at first, and some
