@@ -174,7 +174,10 @@ std::optional<Failure> BaseRecords::followBasis(const JobState &after, RawRecord
         RecordedBase base = replayed.bases.now(number);
         if (!base.isOnGrid || held.contains(number))
             continue;
-        const auto place = former->toProject(base.mark.latitude, base.mark.longitude, base.mark.height);
+        // After another system has ended a fit, only the base's point still tells its project coordinates.
+        std::optional<PntXYZ> place = m_project.points().pointRecord(base.point);
+        if (!place || !isDefined(place->z))
+            place = former->toProject(base.mark.latitude, base.mark.longitude, base.mark.height);
         const GeodeticPosition there = place ? next->toWgs84(*place) : GeodeticPosition();
         if (!place || there.result == PositionFailed || metresBetween(there, base.mark) < sameMetres / 10)
             continue;

@@ -756,23 +756,32 @@ TEST_F(KnownSite, IsRightOnceAllIsCorrectedInWhateverOrder)
     }
 }
 
-TEST_F(KnownSite, IsRightAgainOnceItIsFittedUnderAnotherGeoid)
+TEST_F(KnownSite, IsRightAgainOnceItIsFittedAfterAChangeOfSystem)
 {
     const QTemporaryDir mapping;
     ASSERT_TRUE(dictionary.openFolder(mapping.path()));
     ASSERT_TRUE(QFile::copy("/usr/share/proj/egm96_15.gtx", mapping.filePath("egm96.gtx")));
-    constexpr unsigned withOwnCoordinates = 1;
-    begin(withOwnCoordinates);
-    setUp(1);
-    measureAnywhere();
-    ASSERT_FALSE(coordSys.ChangeProjectSystem({"UTM83-11", "egm96.gtx", {}}));
-    for (std::size_t i = 0; i < known.size(); ++i) {
-        correctKnown(i);
-        correctHeight(std::min(i, heights.size() - 1));
+    const std::vector<ProjectSystem> geoid{{"UTM83-11", "egm96.gtx", {}}},
+        wrongZone{{"UTM83-12", "Ellipsoidal", {}}, {"UTM83-11", "Ellipsoidal", {}}};
+    for (const auto &changes : {geoid, wrongZone}) {
+        SCOPED_TRACE(changes.size());
+        ASSERT_TRUE(project.CreateProject(office.folderOfProject() + QString::number(changes.size())));
+        ASSERT_FALSE(coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+        known.clear(), heights.clear(), measured.clear(), site = {};
+        constexpr unsigned withOwnCoordinates = 1;
+        begin(withOwnCoordinates);
+        setUp(1);
+        measureAnywhere();
+        for (const ProjectSystem &change : changes)
+            ASSERT_FALSE(coordSys.ChangeProjectSystem(change));
+        for (std::size_t i = 0; i < known.size(); ++i) {
+            correctKnown(i);
+            correctHeight(std::min(i, heights.size() - 1));
+        }
+        fit(true);
+        constexpr double slopeOfGeoid = 0.1; // across the site
+        const PntXYZ place = measured.at("T0");
+        const Pnt point = *points.pointRecord("T0");
+        EXPECT_LT(std::hypot(point.x - place.x, point.y - place.y, point.z - place.z), slopeOfGeoid);
     }
-    fit(true);
-    constexpr double slopeOfGeoid = 0.1; // across the site
-    const PntXYZ place = measured.at("T0");
-    const Pnt point = *points.pointRecord("T0");
-    EXPECT_LT(std::hypot(point.x - place.x, point.y - place.y, point.z - place.z), slopeOfGeoid);
 }
