@@ -7,11 +7,23 @@
 #include "job/replay/rawreplay.h"
 #include "survey/stakeout/stakeresult.h"
 
+#include <algorithm>
+
 using enum RecordedStake::Kind;
 
 namespace {
 
 constexpr double rounding = 0.0015; // design and differences are recorded with three decimals
+
+/// Returns how far a step moves a stake along an arc and to its right. The stake stands `beside` the arc, positive to
+/// the right, and the step is measured along the arc's direction there.
+StationOffset moveBesideArc(double curvature, double beside, const StationOffset &step)
+{
+    const double right = beside + step.offset, across = curvature * step.station, inwards = 1 - curvature * right;
+    const double offset = (2 * right - curvature * (step.station * step.station + right * right))
+        / (1 + std::hypot(across, inwards)); // 1 / curvature less the distance from the centre
+    return {curvature == 0 ? step.station : std::atan2(across, inwards) / curvature, offset - beside};
+}
 
 double numberIn(const RawFields &fields, int index, const char (&key)[3])
 {
@@ -200,19 +212,25 @@ void RecordedStake::follow(const PntXYZ &now)
     northDifference -= now.y - before.y;
     eastDifference -= now.x - before.x;
     if (positionOnLine) {
-        const double scale = positionOnLine->scale, beside = kind >= SlopeStake ? stakedOffset : offset;
-        const StationOffset moved = stationOffsetFrom(before, positionOnLine->forward, now);
+        const LineStakePosition &line = *positionOnLine;
         const int toSide = side == Left ? -1 : 1;
-        const double right = moved.offset / scale;
-        // Converts the move into a change of station: inside a bend, the same move covers more of the line.
-        const double inwards = positionOnLine->curvature * toSide * beside * scale;
-        const double ahead = moved.station / (isDefined(inwards) && inwards < 1 ? 1 - inwards : 1) / scale;
+        const double beside = toSide * (kind >= SlopeStake ? stakedOffset : offset) * line.scale;
+        const double curvature = line.curvature * beside < 1 ? line.curvature : 0; // 0 also for an unknown offset
+        // Only slope stakes record how far they stand past their station. Of others, the design point lies at theirs.
+        const double pastDesign = stationOffsetFrom(design, line.forward, before).station;
+        const double turn = curvature == 0 ? 0
+            : kind >= SlopeStake           ? curvature * stationDifference * line.scale
+                                 : std::asin(std::clamp(curvature * pastDesign / (1 - curvature * beside), -1.0, 1.0));
+        const StationOffset step = stationOffsetFrom(before, line.forward + cogo_radToDeg(turn), now);
+        const StationOffset moved = moveBesideArc(curvature, isDefined(beside) ? beside : 0, step);
+        const double ahead = moved.station / line.scale, right = moved.offset / line.scale;
         stationDifference += ahead;
         if (isToLine) { // its design is the nearest point of the line
-            const PntXYZ foot = traversed(design, positionOnLine->forward, ahead, scale);
+            const double forward = line.forward + cogo_radToDeg(curvature * moved.station);
+            const PntXYZ foot = traversed(now, forward + 90, -beside - moved.offset);
             northDifference += foot.y - design.y;
             eastDifference += foot.x - design.x;
-            static_cast<PntXYZ &>(design) = foot;
+            std::tie(design.x, design.y) = std::pair(foot.x, foot.y);
             station += ahead;
         }
         if (kind == StationStake)

@@ -200,6 +200,51 @@ TEST(RecordedStake, KeepsItsFiguresTogetherWhenItMoves)
     EXPECT_NEAR(kerb.eastDifference, 0, 1e-9);
 }
 
+TEST(RecordedStake, FollowsALongCorrectionAroundABend)
+{
+    constexpr double radius = 50; // around 0, 0
+    for (const int bend : {1, -1}) { // to the right, to the left
+        const auto placeAt = [bend](double angle, double inwards) {
+            return Pnt(bend * (radius - inwards) * std::sin(angle), (radius - inwards) * std::cos(angle), 100);
+        };
+        RecordedStake stake;
+        stake.staked = placeAt(0.02, 3);
+        stake.positionOnLine = LineStakePosition{stake.staked, bend * 90.0, bend / radius};
+        std::tie(stake.station, stake.stationDifference) = std::pair(200, 1);
+        std::tie(stake.northDifference, stake.eastDifference) = std::pair(0, 0);
+        const double right = bend * 3;
+
+        RecordedStake ofStation = stake;
+        ofStation.kind = RecordedStake::StationStake;
+        ofStation.design = placeAt(0, 4);
+        setOffset(ofStation, right);
+        ofStation.follow(placeAt(-0.05, -2));
+        EXPECT_EQ(ofStation.side, bend > 0 ? TscStat::Stake::Left : TscStat::Stake::Right);
+        EXPECT_NEAR(ofStation.offset, 2, 1e-9);
+        EXPECT_NEAR(ofStation.stationDifference, 1 - 0.07 * radius, 1e-9);
+
+        RecordedStake slope = stake;
+        slope.kind = RecordedStake::SlopeStake;
+        slope.side = bend > 0 ? TscStat::Stake::Right : TscStat::Stake::Left;
+        std::tie(slope.stakedOffset, slope.hingeDistance) = std::pair(3, 1);
+        slope.follow(placeAt(-0.05, 5));
+        EXPECT_NEAR(slope.stakedOffset, 5, 1e-9);
+        EXPECT_NEAR(slope.hingeDistance, 3, 1e-9);
+        EXPECT_NEAR(slope.stationDifference, 1 - 0.07 * radius, 1e-9);
+
+        RecordedStake toLine = stake;
+        toLine.kind = RecordedStake::StationStake;
+        toLine.isToLine = true;
+        toLine.design = placeAt(0.02, 0);
+        toLine.positionOnLine->forward += bend * 0.02 * 180 / std::numbers::pi;
+        setOffset(toLine, right);
+        toLine.follow(placeAt(-0.05, 5));
+        EXPECT_TRUE(toLine.design.IsNear(placeAt(-0.05, 0), 1e-9));
+        EXPECT_NEAR(toLine.offset, 5, 1e-9);
+        EXPECT_NEAR(toLine.station, 200 - 0.07 * radius, 1e-9);
+    }
+}
+
 TEST_F(Staking, AStakeThatWasTakenBackIsNotReported)
 {
     add("25", 1052, 1986, 99.5);
