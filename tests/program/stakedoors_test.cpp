@@ -241,8 +241,8 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     measureAt({900, 1950, 101.5});
     reads({{"Cut or fill", 0}}).picture("stake-off-surface").tap("Stop");
 
-    // Points are staked to their own elevation until the settings choose a surface. The stake G is part of that
-    // surface.
+    // Points are staked to their own elevation until the settings choose a surface. The stake G, set to that surface,
+    // does not change it.
     tapMap({1100, 2000, 0}).tap("Stake").at("Stake points").tap("Stake").at("Turn to E").tap("Continue");
     measureAt({1050, 1980, 101.5});
     hand.select("Show", "North, east");
@@ -252,7 +252,7 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     hand.tap("Save");
     // The file of the surface to stake to may be on a memory card that isn't inserted.
     QString &staked = bench.project.settings().surfaces.staked;
-    reads({{"Cut to surface", 0.3}}).then([&] { staked = "PAD"; });
+    reads({{"Cut to surface", 0.5}}).then([&] { staked = "PAD"; });
     hand.tap("Settings").at("Settings").tap("Save").at({}).tap("Stop");
     hand.then([this] { program.addPoint("P", station.inProject({1020, 1930, undefined})); });
     tapMap({1020, 1930, 0}).tap("Stake").at("Stake points").tap("Stake").at("Turn to P").then([this] {

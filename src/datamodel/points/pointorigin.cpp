@@ -46,7 +46,7 @@ int PointOrigin::dtmAttribute() const
 {
     if (isStoredPoint())
         return 0;
-    return m_elevation == AboveGround ? EnumDTMAttributeType::donotinclude : EnumDTMAttributeType::determinebyfeature;
+    return m_elevation == OnGround ? EnumDTMAttributeType::determinebyfeature : EnumDTMAttributeType::donotinclude;
 }
 
 bool PointOrigin::isFieldRole(int role)

@@ -9,8 +9,9 @@
 /// for a single point.
 class PointOrigin {
 public:
-    /// AboveGround is for points higher than the ground on which the pole stood; surfaces leave them out.
-    enum Elevation : std::uint8_t { OnGround, AboveGround };
+    /// Surfaces leave out all but OnGround. AboveGround is for points higher than the ground on which the pole stood,
+    /// and ComparedWithPoints for stakes whose design elevation is that of the surface of the points.
+    enum Elevation : std::uint8_t { OnGround, AboveGround, ComparedWithPoints };
 
     /// A detail, measured for its own sake. It joins the line that is being drawn.
     static PointOrigin measured(Elevation elevation) { return {Measured, 0, {}, elevation}; }
@@ -21,7 +22,10 @@ public:
     static PointOrigin computedDetail(const QStringList &from) { return {Measured, 0, from}; }
     /// The place where the pole stood in a stake-out. If `design` is a point of the project, it is then marked as
     /// staked out.
-    static PointOrigin staked(const QString &design) { return {Staked, 0, {design}}; }
+    static PointOrigin staked(const QString &design, Elevation elevation = OnGround)
+    {
+        return {Staked, 0, {design}, elevation};
+    }
     static PointOrigin typed() { return {Typed}; }
     /// A point taken from a design or a drawing. `role` is one of EnumSurveyRoleType.
     static PointOrigin designed(int role = 0) { return {Designed, role}; }
@@ -43,8 +47,8 @@ public:
 
     /// Returns one of EnumSurveyRoleType; 0 leaves the role of a stored point unchanged.
     int role() const;
-    /// Returns one of EnumDTMAttributeType: surfaces leave out points above the ground, and the code of all others
-    /// decides. 0 leaves the setting of a stored point unchanged.
+    /// Returns one of EnumDTMAttributeType: the code decides whether surfaces include a point on the ground. 0 leaves
+    /// the setting of a stored point unchanged.
     int dtmAttribute() const;
     /// Returns whether points of this role were measured, or computed from measurements, such as the mean of a double
     /// measurement.

@@ -9,6 +9,8 @@
 #include "shell/ui/workbench.h"
 #include "survey/stakeout/stakereadout.h"
 #include "survey/stakeout/staketexts.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacetools.h"
 #include "text_job_ui.h"
 #include "text_stakeout_ui.h"
 #include "uikit/ui/controls/btn.h"
@@ -96,6 +98,15 @@ QString listedPoint(const Workbench &bench, const StakeTarget &target)
                                                                                            : QString();
 }
 
+/// Returns how surfaces treat the stake. The surface to which it is staked must not pass through it afterwards, since
+/// the next stakes beside it would then be on grade.
+PointOrigin::Elevation elevationKind(Workbench &bench, const StakeTarget &target)
+{
+    const ProjectSurfaces *surfaces = surfacesOf(bench);
+    const bool isToPoints = surfaces && target.surfaceName == surfaces->ofPoints().name();
+    return isToPoints ? PointOrigin::ComparedWithPoints : PointOrigin::OnGround;
+}
+
 bool writeRecordsOnly(Workbench &bench, const StakeResult &result, const Reading &reading)
 {
     RawRecords records = bench.points.raw().records();
@@ -119,7 +130,8 @@ std::optional<StakeResult> StoreStakedPoint(Workbench &bench, InstrumentTools &t
         result = RecordStakeResult(point, guide, rules, bench.units);
         writeStake(records, bench.job, result, corrected);
     };
-    StoreOptions options{.origin = PointOrigin::staked(listedPoint(bench, guide.target())),
+    StoreOptions options{
+        .origin = PointOrigin::staked(listedPoint(bench, guide.target()), elevationKind(bench, guide.target())),
         .name = MakeStakedPointName(guide.target().design, bench.settings->staking.addToId),
         .subtitle = stakeTitle(guide.target(), bench.units),
         .flags = PointEntry::HidesTraverseButton | PointEntry::HasPlainButtons,
