@@ -1,16 +1,16 @@
 #include "gnss/g2.h"
 
+#include "coordsys/earthcentred.h"
 #include "coordsys/projectconverter.h"
-#include "foundation/geometry/cogocalc.h"
+#include "foundation/geometry/angles.h"
 #include "foundation/text.h"
+#include "gnss/base/baseposition.h"
 #include "gnss/data/epochclock.h"
 #include "gnss/data/solutiontext.h"
 #include "gnss/measure/gnssreading.h"
 #include "text_gnss.h"
 #include "text_gnss_base.h"
 #include "text_gnss_corrections.h"
-#include "units/surveyutility.h"
-#include "units/unitcodes.h"
 #include <QFile>
 
 namespace {
@@ -300,7 +300,7 @@ void G2::onNewData(G2Data data)
     m_isOutsideSystem = hasPosition && place.result == PositionOutsideRange;
     const bool isPlaced = hasPosition && place.result != PositionFailed;
     if (isPlaced)
-        completeTrack(data, place.point);
+        completeTrack(data.Position);
     emit newData(data);
     if (m_isRecording)
         recordWhenDue(data);
@@ -335,19 +335,19 @@ bool G2::checkReferenceStation(const G2Data &data)
 }
 
 /// Computes speed and course from the previous position if the receiver reports neither.
-void G2::completeTrack(G2Data &data, const PntXYZ &point)
+void G2::completeTrack(G2DataPosition &position)
 {
-    G2DataPosition &position = data.Position;
     if (position.Speed != unknownSpeed || position.Course != unknownSpeed)
         return;
-    const double metres
-        = unit::convertDistance(1, CSurveyUtility::GetUnitCode(m_host.Units().GetDistanceUnits()), unit::Metre);
-    const PntXYZ here{point.x * metres, point.y * metres, point.z * metres};
+    const G2DataPosGeod &geodetic = position.Geodetic;
+    const GeodeticPosition here = geodeticAt(geodetic.Latitude, geodetic.Longitude, geodetic.Height);
     const qint64 now = m_clock.elapsed();
     position.Speed = position.Course = 0;
     if (m_lastTrackPoint && now > m_lastTrackPoint->second) {
-        position.Course = azm(m_lastTrackPoint->first, here);
-        position.Speed = dist(m_lastTrackPoint->first, here) / ((now - m_lastTrackPoint->second) * 0.001);
+        const GeodeticPosition &last = m_lastTrackPoint->first;
+        const double east = std::remainder(here.longitude - last.longitude, 360) * std::cos(degToRad(here.latitude));
+        position.Course = normang(cogo_radToDeg(std::atan2(east, here.latitude - last.latitude)));
+        position.Speed = metresBetween(last, here) / ((now - m_lastTrackPoint->second) * 0.001);
     }
     m_lastTrackPoint = {here, now};
 }

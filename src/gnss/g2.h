@@ -142,7 +142,7 @@ private:
     void onNewData(G2Data data);
     bool checkReferenceStation(const G2Data &data);
     void followAntenna(G2DataPosition &position) const;
-    void completeTrack(G2Data &data, const PntXYZ &point);
+    void completeTrack(G2DataPosition &position);
     void panToPosition();
     void recordWhenDue(const G2Data &data);
 
@@ -172,5 +172,5 @@ private:
     std::optional<qint64> m_lastStatusPressMs;
     bool m_followsPosition = false;
     bool m_isOutsideSystem = false;
-    std::optional<std::pair<PntXYZ, qint64>> m_lastTrackPoint; // position in metres, time in milliseconds
+    std::optional<std::pair<GeodeticPosition, qint64>> m_lastTrackPoint; // with the time in milliseconds
 };

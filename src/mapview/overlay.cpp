@@ -193,8 +193,6 @@ void NDCView::paintPosition(QPainter &painter, const View &view)
         azimuth = m_position->heading;
     else if (occupied && crds_xyDefined(*occupied) && dist(m_position->place, *occupied) > 0)
         azimuth = azm(m_position->place, *occupied);
-    if (azimuth && isGnss && m_host.SouthOriented())
-        *azimuth += 180;
     painter.save();
     painter.translate(at);
     painter.scale(size, size);

@@ -93,6 +93,20 @@ std::optional<Reading> readingOf(const G2DataStatistics &statistics, const CGPSC
         .accuracy = host.Units().fromMetres(deviation)};
 }
 
+double courseInProject(const G2DataPosition &position, const GnssHost &host)
+{
+    constexpr double step = 1e-5; // degrees, about a metre
+    const G2DataPosGeod &here = position.Geodetic;
+    const double course = degToRad(position.Course);
+    const ProjectPositions positions = positionsOf(host);
+    const auto from = positions.toProject(here.Latitude, here.Longitude, here.Height),
+               to = positions.toProject(here.Latitude + step * std::cos(course),
+                   here.Longitude + step * std::sin(course) / std::cos(degToRad(here.Latitude)), here.Height);
+    const bool isKnown
+        = position.Course != unknownSpeed && from.result != PositionFailed && to.result != PositionFailed;
+    return isKnown ? azm(from.point, to.point) : undefined;
+}
+
 std::optional<Reading> withOffset(Reading reading, const GnssOffset &offset, const GnssHost &host)
 {
     const double run = offset.horizontalDistance, rise = offset.verticalDifference;

@@ -19,6 +19,10 @@ ProjectPositions positionsOf(const GnssHost &host);
 /// converted.
 std::optional<Reading> readingOf(const G2DataStatistics &statistics, const CGPSConfig &config, const GnssHost &host);
 
+/// Returns the azimuth of the receiver's course in the project's coordinates, which may be turned against true north;
+/// undefined if it is not known.
+double courseInProject(const G2DataPosition &position, const GnssHost &host);
+
 /// Moves a reading from the occupied point to the offset point; its record keeps the occupied position and the offset.
 /// Returns nullopt if the offset point cannot be converted to WGS84.
 std::optional<Reading> withOffset(Reading reading, const GnssOffset &offset, const GnssHost &host);

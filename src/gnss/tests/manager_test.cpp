@@ -116,13 +116,17 @@ struct Manager : testing::Test {
     {
         if (isCarriedOn.exchange(false))
             source.moveTo(51.0900, -115.3590); // 111 m to the north
-        return source.next().sentences;
+        QByteArray sentences = source.next().sentences;
+        for (const char *withCourse : {"$GNRMC", "$GNVTG"})
+            if (const qsizetype line = sentences.indexOf(withCourse); !reportsCourse && line >= 0)
+                sentences.remove(line, sentences.indexOf('\n', line) + 1 - line);
+        return sentences;
     }
     static bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 15000); }
 
     Project project;
     NmeaSource source;
-    std::atomic<bool> isCarriedOn = false;
+    std::atomic<bool> isCarriedOn = false, reportsCourse = true;
     SimulatedPort port;
     G2 gnss{project};
     QStringList notices;
@@ -298,6 +302,24 @@ TEST_F(WalkingManager, RecordsPointsByItself)
     const double distance = std::hypot(second.x - first.x, second.y - first.y);
     EXPECT_GE(distance, 0.5);
     EXPECT_LT(distance, 0.6);
+}
+
+TEST_F(Manager, ShowsItsCourseWhereTheSiteIsTurned)
+{
+    project.localization.rotation = 90;
+    reportsCourse = false;
+    connectReceiver();
+    std::optional<G2DataPosition> moving;
+    QObject::connect(&gnss, &G2::newData, [&](const G2Data &data) {
+        if (data.Position.Speed > 100)
+            moving = data.Position;
+    });
+    ASSERT_TRUE(waitFor([&] { return gnss.GetSolutionStatus() > SOLUTION_NONE; }));
+    isCarriedOn = true;
+    ASSERT_TRUE(waitFor([&] { return moving.has_value(); }));
+    EXPECT_NEAR(std::remainder(moving->Course, 360), 0, 0.1) << "true north";
+    const auto at = [this](double latitude) { return positionsOf(project).toProject(latitude, -115.359, 0).point; };
+    EXPECT_NEAR(courseInProject(*moving, project), azm(at(51.089), at(51.09)), 0.1);
 }
 
 TEST_F(Manager, PlaysTheDemoThatShipsWithTheProgram)

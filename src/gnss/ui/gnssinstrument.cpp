@@ -65,9 +65,8 @@ std::optional<Reading> GnssInstrument::live() const
     std::optional<Reading> reading = readingOf(m_epoch.ToStatistics(), m_gnss.Config, m_context.host);
     if (reading) {
         m_context.base.follow(*reading);
-        const auto known = [](double value) { return value == unknownSpeed ? undefined : value; };
-        reading->speed = known(m_epoch.Position.Speed);
-        reading->course = known(m_epoch.Position.Course);
+        reading->speed = m_epoch.Position.Speed == unknownSpeed ? undefined : m_epoch.Position.Speed;
+        reading->course = courseInProject(m_epoch.Position, m_context.host);
         reading->isCoarse = m_gnss.GetSolutionStatus() < m_gnss.Config.Profile.activeTolerance().Solution;
     }
     return reading;
