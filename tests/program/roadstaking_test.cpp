@@ -213,6 +213,10 @@ TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
         hand.menu("Stake out", "Road").at("Roads").row("Main").tap("Open").at(settings).tap("Stake");
         choose("2030", "5");
         fieldHas("Design elevation", "30.000").picture("roadstake-surface");
+        hand.tap("Stake");
+        walk({rightEdge.x + shift, rightEdge.y, 31});
+        reads("0.000 | Cut 1.000").tap("Measure").at("Staked station").tap("Store").at(page);
+        fieldHas("Design elevation", "30.000"); // the stake is no part of the surface to which it was set
         choose("1140", "-3.5").see("plan only");
         fieldHas("Design elevation", "").picture("roadstake-plan").tap("Stake");
         walk({997.1709 + shift, 5139.1649, 48});

@@ -194,6 +194,7 @@ std::optional<StakeTarget> hubOf(const StakeResult &result, const StakeTarget &t
     hub.design.code = target.design.code;
     hub.isRoad = true;
     hub.section = target.section;
+    hub.surfaceName = target.surfaceName;
     hub.hub = StakeTarget::Hub{stake, *target.line, *target.slope};
     if (target.renewed) // the hub belongs to the stake as it was stored, so only deleting the road affects it
         hub.renewed = [hub, road = target.renewed] { return road() ? std::optional(hub) : std::nullopt; };

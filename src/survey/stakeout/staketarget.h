@@ -73,7 +73,7 @@ struct StakeTarget {
 
     /// If set, gives the design elevation instead of the target's own.
     ElevationAt surface = {};
-    QString surfaceName = {};
+    QString surfaceName = {}; // also that of the surface from which a road takes its elevations
 
     bool isRoad = false; // roads keep their own elevations, even if the settings name a surface
     std::vector<SectionCorner> section = {}; // from left to right, for the section view

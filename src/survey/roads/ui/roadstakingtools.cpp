@@ -80,11 +80,14 @@ RoadStaking::Source sourceOf(Workbench &bench, const AlignmentQM &road, const Ro
 
 /// Returns what to stake. If the stake stands beside, above or below the marked point, its code says so. Otherwise the
 /// cut sheet would seem to show another edge of the road.
-std::optional<StakeTarget> targetOf(const RoadStaking &staking, bool isSlope, const CSurveyUtility &units)
+std::optional<StakeTarget> targetOf(
+    const RoadStaking &staking, const RoadChoices &choices, bool isSlope, const CSurveyUtility &units)
 {
     auto target = isSlope ? staking.slopeTarget() : staking.pointTarget();
     if (!target)
         return target;
+    if (choices.source == ElevationSource::Surface)
+        target->surfaceName = choices.surface;
     const RoadStakeChoice &choice = staking.choice();
     QStringList words{target->design.code};
     if (!isSlope && choice.adjustment != 0)
@@ -104,9 +107,10 @@ std::optional<StakeTarget> presentTarget(Workbench &bench, const RoadStake &stak
     if (!road || !missingPointOf(*road).isEmpty() || !roadsOf(bench)->missingChoiceOf(*road).isEmpty()
         || !(road->geometry().length() > 0))
         return std::nullopt;
-    const RoadStaking staking(*road, sourceOf(bench, *road, roadsOf(bench)->choicesOf(*road)), stake.choice);
+    const RoadChoices choices = roadsOf(bench)->choicesOf(*road);
+    const RoadStaking staking(*road, sourceOf(bench, *road, choices), stake.choice);
     const bool isThere = std::abs(staking.choice().station - stake.choice->station) <= sameStation;
-    return isThere ? targetOf(staking, stake.isSlope, bench.units) : std::nullopt;
+    return isThere ? targetOf(staking, choices, stake.isSlope, bench.units) : std::nullopt;
 }
 
 void startStaking(Workbench &bench, const RoadStake &stake, StakeTarget target)
@@ -151,7 +155,7 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
         wish = dialog.DoModal();
         last->choice = staking.choice();
         if (wish == CAlignStakeDlg::StakePoint || wish == CAlignStakeDlg::StakeSlope)
-            target = targetOf(staking, wish == CAlignStakeDlg::StakeSlope, bench.units);
+            target = targetOf(staking, choices, wish == CAlignStakeDlg::StakeSlope, bench.units);
     }
     if (target) {
         last->isSlope = wish == CAlignStakeDlg::StakeSlope;
