@@ -187,7 +187,7 @@ void NDCView::paintPosition(QPainter &painter, const View &view)
 
     // The tip of a drop shows the direction of movement or, while the position rests, that of the station. Without such
     // a direction, the symbol is a circle.
-    const bool moves = m_position->speed > 0.1;
+    const bool moves = m_position->speed > 0.1 && isDefined(m_position->heading);
     std::optional<double> azimuth;
     if (moves)
         azimuth = m_position->heading;

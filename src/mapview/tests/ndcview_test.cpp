@@ -357,6 +357,17 @@ TEST_F(Map, FollowsThePoleAndRestsWhileItStands)
     EXPECT_FALSE(view.HideDirectionArrow());
 }
 
+// Receivers report no course while the surveyor walks slowly.
+TEST_F(Map, ShowsThePositionWithoutACourse)
+{
+    view.FitBox(460, 540, 475, 525, 0, false);
+    view.UpdatePositionMarker(500, 500, 30, 0.3, undefined);
+    QImage image(800, 500, QImage::Format_RGB32);
+    QPainter painter(&image);
+    view.Paint(painter);
+    EXPECT_EQ(image.pixelColor(408, 250), view.GetTheme().accent);
+}
+
 TEST_F(Map, GoesToPaperAndSaysWhenItCannot)
 {
     store("1", 0, 0);
