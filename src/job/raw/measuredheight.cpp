@@ -73,7 +73,7 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
     } else if (fields.is("BK") && !m_isMeanNext && fields.text(1, "OP", name)) {
         note(stoodOn, name.trimmed(), MeasuredHeight::Instrument, m_target, line);
     } else {
-        const bool isMean = fields.is("TR") && std::exchange(m_isMeanNext, false);
+        const bool isMean = fields.is("TR") && std::exchange(m_isMeanNext, false) && given == ReplayNote::Replace;
         if (given && measured.names.contains(measured.name))
             isMean ? void(measured.insert(measured.name, measured.former)) : readPoint(line, fields, *given);
         if (!fields.is("BL") && !fields.is("CV") && !fields.is("GO"))

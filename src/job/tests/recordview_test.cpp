@@ -87,6 +87,10 @@ TEST(MeasuredHeights, AreThoseOfTheRecordThatGivesThePoint)
             "LS,HI1.6,HR5\nTR,OP1,FP7" + shot
                 + "\n--Traverse point by reciprocal observation\nLS,HI1.6,HR4\n--QM:Replace,PN7\nTR,OP1,FP7" + shot,
             5},
+        {"a leg with the same elevation from its end",
+            "LS,HI1.6,HR5\nTR,OP1,FP7" + shot
+                + "\n--Traverse point by reciprocal observation\nLS,HI1.6,HR4\n--QM:Keep,PN7\nTR,OP1,FP7" + shot,
+            5},
         {"typed behind a benchmark", "LS,HI1.6,HR5\nRE,OP1,FE2.0,ZE90.0,SD9.0,--\nSP,PN7" + place, undefined},
         {"a station raised by a benchmark", "LS,HI1.6,HR5\n" + raised + setUp, 1.4},
         {"a free station raised later", found + setUp + raised + "LS,HI1.5,HR5\nBK,OP7,BP8,BS1.0,BC1.0", 1.5},
