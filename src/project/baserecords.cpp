@@ -77,7 +77,7 @@ std::optional<Failure> BaseRecords::readCorrection(
     fields.number(3, "LN", base->mark.longitude);
     if (fields.number(4, "HT", height))
         base->mark.height = height * toMetres;
-    base->isAverage = false;
+    base->isAverage = base->isOnGrid = false;
     return std::nullopt;
 }
 

@@ -589,6 +589,10 @@ TEST_F(Site, BasesFollowTheirPointsWithAllThatWasMeasuredFromThem)
     ASSERT_FALSE(fit.apply(positions));
     expectMoved(5, 4);
 
+    std::optional<RecordedBase> typed;
+    ASSERT_FALSE(bases.readCorrection(all[2].line, "BP,PNsighted,LA49.25,LN-116.5,HT500,SG0", typed));
+    EXPECT_FALSE(typed.value().isOnGrid) << "a typed position doesn't depend on the fit";
+
     // Another mark takes the name.
     type("received", 1, 2, 3);
     ASSERT_FALSE(project.correctPlaces({namedPoint("received", 4, 5, 6)}));
