@@ -92,7 +92,7 @@ std::optional<Failure> CQuillmarkDoc::replaySeparately(
     prepareRawFile(raw);
     if (auto failure = raw.OpenFile(rawFile))
         return failure;
-    return raw.Replay(mode, result);
+    return raw.Replay(mode, result, recordedPositions().get());
 }
 
 // Takes the project's units from the raw data file. The design is read in these units, before the raw data file is

@@ -516,11 +516,16 @@ TEST_F(Site, AFitTakesAlongWhatWasMeasuredFromPointsThatAreGone)
     const PntXYZ before = *points.pointRecord("there");
     fitByShift("control");
     ASSERT_FALSE(SiteFit(project).apply(positions));
-    expectAlways([&] {
+    const auto expectFitted = [&] {
         for (const char *trial : {"there", "deleted", "typed"})
             expectAt(trial, {before.x - 535387.8082, before.y - 5453367.9809, before.z - 450});
         expectAt("station typed", {1, 2, 3});
-    });
+    };
+    expectAlways(expectFitted);
+    project.OnCloseDocument();
+    ASSERT_TRUE(QFile::remove(office.file("Job7.dbf")));
+    ASSERT_TRUE(project.OnOpenDocument(office.folderOfProject())); // computes all points again
+    expectFitted();
     // The result is the same once the deletions are taken out of the records.
     QStringList lines;
     ASSERT_FALSE(readRawLines(project.rawFile(), lines));
