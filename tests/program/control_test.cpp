@@ -1,6 +1,7 @@
 #include "control/controlfixture.h"
 #include "mapview/ndcview.h"
 #include "project/cogohistory.h"
+#include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"
 #include "uikit/ui/controls/btn.h"
@@ -141,8 +142,18 @@ TEST_F(ControlFixture, SetsOnBothFacesBelongToASetUpMadeOnOne)
 
 TEST_F(ControlFixture, ARoomIsOccupiedFromNorthAndFromSouth)
 {
-    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
-        begin(trial == ProjectKind::Plain ? "Plain" : "Awkward", trial);
+    const struct {
+        const char *name;
+        ProjectKind kind;
+        const char *system;
+        double east; // where eastings grow to
+    } trials[] = {{"Plain", ProjectKind::Plain, "", 1}, {"Awkward", ProjectKind::Awkward, "", 1},
+        {"Cape", ProjectKind::Plain, "HART94.LO29", -1}};
+    for (const auto &[name, kind, system, east] : trials) {
+        SCOPED_TRACE(name);
+        begin(name, kind);
+        if (*system)
+            ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({system, "Ellipsoidal", {}}));
         chooseMode("Set up from a corner")
             .at("Set up from a corner")
             .enter("Instrument height", "1.5 m")
@@ -158,8 +169,8 @@ TEST_F(ControlFixture, ARoomIsOccupiedFromNorthAndFromSouth)
         storeStandardShot("51");
         ASSERT_TRUE(run());
         for (int pass = 0; pass < 2; ++pass) {
-            expectLocal("50", {100, 500, 10}, {10, -5, -1});
-            expectLocal("51", {100, 500, 10}, {80.7107, -75.7107, -1.5});
+            expectLocal("50", {100, 500, 10}, {10 * east, -5 * east, -1});
+            expectLocal("51", {100, 500, 10}, {80.7107 * east, -75.7107 * east, -1.5});
             ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
         }
     }

@@ -83,7 +83,10 @@ private:
         Workbench &bench = m_manager.bench();
         if (!readFields())
             return;
-        const auto place = stationInRoom(m_room, reductionRules(bench.job));
+        Room room = m_room;
+        if (bench.units.AxesPointSouth()) // the surveyor chose a direction of the compass
+            room.baselineAzimuth += 2 * quarterTurn;
+        const auto place = stationInRoom(room, reductionRules(bench.job));
         if (!place)
             return CPrompt(title()).ShowMessage(CLoadStr(text::RoomSamePlace));
         Pnt station(*place);
