@@ -170,19 +170,25 @@ std::optional<Failure> BaseRecords::followBasis(const JobState &after, RawRecord
         if (const PositionBase base = replayed.basesOfPairs.value(pair.point.name);
             pair.usage != PairNotUsed && base.baseRecord >= 0)
             held << replayed.bases.now(base.baseRecord).corrects.number;
+    GnssBases moved = replayed.bases;
     for (const int number : replayed.bases.setups()) {
         RecordedBase base = replayed.bases.now(number);
-        if (!base.isOnGrid || held.contains(number))
+        if (held.contains(number))
             continue;
         // After another system has ended a fit, only the base's point still tells its project coordinates.
         std::optional<PntXYZ> place = m_project.points().pointRecord(base.point);
         if (!place || !isDefined(place->z))
             place = former->toProject(base.mark.latitude, base.mark.longitude, base.mark.height);
-        const GeodeticPosition there = place ? next->toWgs84(*place) : GeodeticPosition();
-        if (!place || there.result == PositionFailed || metresBetween(there, base.mark) < sameMetres / 10)
+        GeodeticPosition there = place ? next->toWgs84(*place) : GeodeticPosition();
+        if (!base.isOnGrid) { // it moves with the base from which its point was measured
+            const PositionBase from = replayed.positions.value(base.point).base;
+            there = shifted(base.mark, difference(moved.shiftOf(from), replayed.bases.shiftOf(from)));
+        }
+        if (there.result == PositionFailed || metresBetween(there, base.mark) < sameMetres / 10)
             continue;
         base.mark = there;
         base.write(records);
+        moved.add(base, {BaseNote::SameBase, base.isAverage, base.corrects, base.isOnGrid});
     }
     return std::nullopt;
 }

@@ -113,7 +113,9 @@ TEST(Base, TypedCoordinatesAreCheckedAgainstTheReceiverAndStored)
     ASSERT_TRUE(measured);
     EXPECT_NEAR(measured->latitude, baseMark.latitude, 1e-8);
     const PntXYZ moved{baseOnSite.x, baseOnSite.y, baseOnSite.z + feet};
-    EXPECT_NEAR(KnownPosition::ofPoint(host, moved, measured).geodetic.height, baseMark.height + 1, 0.001);
+    const KnownPosition known = KnownPosition::ofPoint(host, moved, measured);
+    EXPECT_NEAR(known.geodetic.height, baseMark.height + 1, 0.001);
+    EXPECT_TRUE(known.isOnGrid) << "it must follow the next fit";
 }
 
 TEST(Base, ALatitudeIsNoBearing)

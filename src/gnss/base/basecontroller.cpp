@@ -102,7 +102,7 @@ BasePlace BaseController::placeOn(const Pnt &point, const GeodeticPosition &aver
     const KnownPosition known = KnownPosition::ofPoint(m_context.host, point, points.positionOf(stored));
     if (!known.isComplete() || BaseMisfit{metresBetween(known.geodetic, average)}.isTooFar())
         return {.mark = average, .isAverage = true, .tiedTo = point.name};
-    return {.mark = known.geodetic, .point = point, .isOnGrid = !stored.hasGeodetic()};
+    return {.mark = known.geodetic, .point = point, .isOnGrid = known.isOnGrid};
 }
 
 bool BaseController::setUp(BasePlace place)

@@ -37,7 +37,7 @@ KnownPosition KnownPosition::ofGeodetic(const GnssHost &host, double latitude, d
 
 KnownPosition KnownPosition::ofPlace(const GnssHost &host, const PntXYZ &place)
 {
-    KnownPosition position{{}, place};
+    KnownPosition position{{}, place, true};
     if (!position.hasPlace())
         return position;
     if (const GeodeticPosition found = positionsOf(host).toWgs84(place); found.result != PositionFailed)

@@ -12,6 +12,7 @@ GeodeticPosition geodeticAt(double latitude, double longitude, double heightMetr
 struct KnownPosition {
     GeodeticPosition geodetic;
     PntXYZ place = {undefined, undefined, undefined};
+    bool isOnGrid = false; ///< the project's coordinates were given, and the other form was computed
 
     bool hasGeodetic() const { return isDefined(geodetic.latitude + geodetic.longitude + geodetic.height); }
     bool hasPlace() const { return isDefined(place.x + place.y + place.z); }

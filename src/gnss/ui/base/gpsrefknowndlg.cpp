@@ -110,9 +110,9 @@ void CGPSDlgRefKnown::OnOK()
     const KnownPosition position = m_fields.position();
     if (!position.isComplete() || !m_setup.isReady(position.geodetic))
         return;
-    BasePlace place{.mark = position.geodetic, .point = m_setup.bench.points.pointRecord(m_pickedPoint)};
-    const CgPointQM *picked = m_setup.bench.points.FindPoint(m_pickedPoint);
-    place.isOnGrid = m_fields.isGrid() || (picked && !picked->hasGeodetic());
+    const BasePlace place{.mark = position.geodetic,
+        .point = m_setup.bench.points.pointRecord(m_pickedPoint),
+        .isOnGrid = position.isOnGrid};
     if (!m_setup.setUp(place, title()))
         return;
     ShowLinkPage(m_setup.context);

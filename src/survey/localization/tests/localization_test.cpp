@@ -257,6 +257,7 @@ TEST_F(Site, ALevelledStationFollowsAFitOnlyInPlan)
             expectAlways([&] {
                 expectAt(station, {536387.8082 + east, 5455367.9809, level});
                 expectAt(shot, {536487.8082 + east, 5455367.9809, level});
+                expectAt("before " + shot, {536487.8082 + east, 5455367.9809, 500.3});
             });
         };
         fit(5);
@@ -563,6 +564,28 @@ TEST_F(Site, ABaseOnAMeasuredPointFollowsItsPositionWhateverFitItHas)
         edits.changed[line] = QString(lines[line]).replace("500.0000", "499.9000");
     ASSERT_FALSE(project.correct(edits));
     expectAt("A", lowered);
+}
+
+TEST_F(Site, ABaseStandsOnAPointThatWasMeasuredFromAKnownOneUnderAnyFit)
+{
+    type("known", 536387.8082, 5455367.9809, 500);
+    GeodeticPosition mark = coordSys.positions().toWgs84(*points.pointRecord("known"));
+    for (const char *name : {"measured", "from there"}) {
+        const bool isKnown = name == QStringLiteral("measured");
+        ASSERT_FALSE(BaseRecords(project).record({.mark = mark,
+            .antennaHeight = 1.5,
+            .measuredHeight = 1.5,
+            .point = isKnown ? "known" : "measured",
+            .isOnGrid = isKnown}));
+        measure(
+            name, 49.249, GnssPointRecord::Reference{"1", mark.latitude, mark.longitude, mark.height + 1.5, "RTCM3"});
+        mark = {PositionConverted, 49.249, -116.5, 500, {}};
+    }
+    const Pnt there = *points.pointRecord("from there");
+    SiteFit fit(project);
+    fit.transformation().SetParameters({.heightShift = 3});
+    ASSERT_FALSE(fit.apply(positions));
+    EXPECT_TRUE(points.pointRecord("from there")->IsNear(there, 0.001));
 }
 
 TEST_F(Site, BasesFollowTheirPointsWithAllThatWasMeasuredFromThem)
