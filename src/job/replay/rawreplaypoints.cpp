@@ -104,7 +104,7 @@ void RawReplay::endPoint(const QString &name)
     const auto position = m_result.positions.constFind(name);
     const qint64 line = recomputes() ? m_points->firstLineOf(name) : 0;
     if (line > 0 && position != m_result.positions.cend() && isDefined(position->latitude) && !position->isMoved)
-        m_endedPoints[line] = {*position, m_points->observedPlace(name)};
+        m_endedPoints.try_emplace(line, *position, m_points->observedPlace(name));
 }
 
 /// Moves GNSS points to their present places where no AP record does so: points that were deleted when the others were
@@ -206,8 +206,11 @@ void RawReplay::followElevation(Pnt &adjusted)
     const QString &name = adjusted.name;
     const bool isInPlan = isNoted(ReplayNote::InPlan, name),
                isLevelled = isNoted(ReplayNote::Benchmark, name) || isNoted(ReplayNote::Elevation, name);
-    if (const auto position = m_result.positions.find(name); position != m_result.positions.end() && !isInPlan)
+    if (const auto position = m_result.positions.find(name); position != m_result.positions.end() && !isInPlan) {
+        if (isNoted(ReplayNote::Elevation, name) && !position->isLevelled)
+            endPoint(name); // what was measured from the point before still follows its GNSS elevation
         position->isLevelled = isLevelled;
+    }
     if (!isInPlan || !recomputes())
         return;
     if (const auto known = m_points->pointRecord(name))

@@ -115,7 +115,7 @@ void ReplayPoints::moveTo(const QString &name, const PntXYZ &place)
     Entry &entry = m_own[name];
     const double elevation = isDefined(place.z) ? place.z : entry.place.z;
     entry.place = {place.x, place.y, elevation};
-    adjustAt(entry.firstLine, [&entry](PntXYZ &adjusted) { adjusted = entry.place; });
+    adjust(entry, entry.place);
 }
 
 void ReplayPoints::remove(const QString &name)
