@@ -131,7 +131,9 @@ public:
         for (qsizetype line = positions.empty() ? m_lines.size() : positions.begin()->first; line < m_lines.size();
              ++line) {
             const auto by = positions.find(line);
-            const auto given = m_points.read(m_lines[line].toUtf8());
+            const QByteArray record = m_lines[line].toUtf8();
+            const auto given = m_points.read(record);
+            m_pairs.readNote(record);
             if (isRecord(m_lines[line], "EP")) {
                 m_by = by == positions.end() ? 0 : by->second;
                 lower(line, heightField, m_by);
@@ -186,8 +188,7 @@ private:
     const QStringList &m_lines;
     RecordEdits &m_edits;
     double m_by = 0; // how much the last position was lowered, until its point or pair follows
-    ValuesByPoint<Lowered> m_points; // a pair may have been taken from one of them
-    QHash<QString, Lowered> m_pairs;
+    ValuesByPoint<Lowered> m_points, m_pairs; // a pair may have been taken from one of the points
     bool m_isPairGiven = false; // a CT record, which gives the usage of a pair, stands above
 };
 

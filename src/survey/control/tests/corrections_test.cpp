@@ -218,12 +218,13 @@ TEST(Corrections, AnAntennaHeightLowersPairsAndRenamedPoints)
         "CT,PNC,DM3,RH0.000,RV0.000", pair, ReplayNote{ReplayNote::Rename, "G", "H"}.line(), "DP,PNG",
         "SP,PNH,N 1.0000,E 2.0000,EL700.0000,--", "CT,PNC,DM3,RH0.000,RV0.000", pair,
         "AP,PNH,N 3.0000,E 4.0000,EL700.0000,--", "RP,PNC,N 30.0000,E 40.0000,EL700.0000,--",
+        ReplayNote{ReplayNote::Rename, "C", "D"}.line(), "RP,PND,N 50.0000,E 60.0000,EL700.0000,--",
         "CT,PNC,DM3,RH0.000,RV0.000", "RP,PNC,N 30.0000,E 40.0000,EL600.0000,--",
         "SP,PNG,N 1.0000,E 2.0000,EL600.0000,--"};
     const QStringList lowered = editsOf(rover, {.line = 0, .text = "AH,DC2,MA2.500,ME1,RA2.100"})
                                     .appliedTo(rover)
                                     .filter(QRegularExpression("^(EP|GS|SP|AP|RP)"));
-    EXPECT_EQ(lowered.filter("699.5000").size(), 8) << qPrintable(lowered.join('\n'));
+    EXPECT_EQ(lowered.filter("699.5000").size(), 9) << qPrintable(lowered.join('\n'));
     EXPECT_EQ(lowered.filter("600.0000").size(), 2) << qPrintable(lowered.join('\n'));
 }
 
